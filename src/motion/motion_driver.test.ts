@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import type { FrameLoop } from './frame_loop';
+import { MotionDriver } from './motion_driver';
+
+class HandLoop implements FrameLoop {
+  time = 0;
+  readonly #running = new Set<(time: number) => void>();
+  add(onFrame: (time: number) => void) {
+    this.#running.add(onFrame);
+    return () => this.#running.delete(onFrame);
+  }
+  now() {
+    return this.time;
+  }
+  go(ms: number) {
+    this.time += ms;
+    for (const onFrame of [...this.#running]) onFrame(this.time);
+  }
+  get idle() {
+    return this.#running.size === 0;
+  }
+}
+
+test('turns round half-way without a jump and takes its share of the way back', async () => {
+  const loop = new HandLoop();
+  const driver = new MotionDriver({ duration: 200, reverseDuration: 100, loop });
+  const opened = driver.forward();
+  loop.go(100);
+  expect(driver.value).toBe(0.5);
+
+  const closed = driver.reverse();
+  expect(await opened).toBe(false);
+  expect(driver.value).toBe(0.5);
+  loop.go(25);
+  expect(driver.value).toBe(0.25);
+  expect(driver.status).toBe('reverse');
+  loop.go(25);
+  expect(await closed).toBe(true);
+  expect([driver.value, driver.status, loop.idle]).toEqual([0, 'dismissed', true]);
+});
+
+test('a listener that starts the next run at the end of one is not cut off', async () => {
+  const loop = new HandLoop();
+  const driver = new MotionDriver({ duration: 100, loop });
+  driver.onStatus((status) => {
+    if (status === 'completed') void driver.reverse();
+  });
+  void driver.forward();
+  loop.go(100);
+  loop.go(50);
+  expect(driver.value).toBe(0.5);
+});
+
+test('ends at once where it was heading', async () => {
+  const loop = new HandLoop();
+  const driver = new MotionDriver({ duration: 100, value: 1, loop });
+  const run = driver.animateTo(0.4, 100);
+  loop.go(10);
+  driver.finish();
+  expect([driver.value, driver.running, await run]).toEqual([0.4, false, false]);
+});

@@ -1,0 +1,145 @@
+import { Emitter, type Unsubscribe, type ValueListenable } from '../core/notifier';
+import { type Curve, linear } from './curves';
+import { type FrameLoop, frameLoop } from './frame_loop';
+
+/** At rest at 0 or at 1, or on the way to one of them. */
+export type DriverStatus = 'dismissed' | 'forward' | 'reverse' | 'completed';
+
+export interface DriverOptions {
+  /** Milliseconds from 0 to 1. */
+  duration: number;
+  /** Milliseconds from 1 to 0; the same as `duration` unless given. */
+  reverseDuration?: number;
+  value?: number;
+  loop?: FrameLoop;
+}
+
+/**
+ * Moves one number, as a rule between 0 and 1, and tells of every step. It always starts from the value on
+ * screen, so turning round half-way never jumps. Listeners write transforms and opacity to elements
+ * directly; nothing that changes every frame goes through React.
+ */
+export class MotionDriver implements ValueListenable<number> {
+  duration: number;
+  reverseDuration: number;
+  readonly #steps = new Emitter<{ next: number; previous: number }>();
+  readonly #statusChanges = new Emitter<DriverStatus>();
+  readonly #loop: FrameLoop;
+  #value: number;
+  #target: number;
+  #status: DriverStatus;
+  #leaveLoop: (() => void) | undefined;
+  #settle: ((finished: boolean) => void) | undefined;
+
+  constructor({ duration, reverseDuration, value = 0, loop = frameLoop }: DriverOptions) {
+    this.duration = duration;
+    this.reverseDuration = reverseDuration ?? duration;
+    this.#loop = loop;
+    this.#value = value;
+    this.#target = value;
+    this.#status = value <= 0 ? 'dismissed' : 'completed';
+  }
+
+  get value(): number {
+    return this.#value;
+  }
+
+  /** Ends a running animation and stands at `next`. */
+  set value(next: number) {
+    this.#halt();
+    this.#step(next);
+    this.#setStatus(next <= 0 ? 'dismissed' : 'completed');
+  }
+
+  get status(): DriverStatus {
+    return this.#status;
+  }
+
+  get running(): boolean {
+    return this.#leaveLoop !== undefined;
+  }
+
+  /** Runs to 1; a full way takes `duration`, a rest of it its share. True when it arrived. */
+  forward(): Promise<boolean> {
+    return this.animateTo(1, this.duration * Math.abs(1 - this.#value));
+  }
+
+  /** Runs to 0; see `forward`. */
+  reverse(): Promise<boolean> {
+    return this.animateTo(0, this.reverseDuration * Math.abs(this.#value));
+  }
+
+  /** Runs from the value on screen to `target`, over the whole `duration`. */
+  animateTo(target: number, duration = this.duration, curve: Curve = linear): Promise<boolean> {
+    this.#halt();
+    this.#target = target;
+    const begin = this.#value;
+    const resting = target <= 0 ? 'dismissed' : 'completed';
+    if (duration <= 0 || begin === target) {
+      this.#step(target);
+      this.#setStatus(resting);
+      return Promise.resolve(true);
+    }
+    const startedAt = this.#loop.now();
+    this.#setStatus(target < begin ? 'reverse' : 'forward');
+    return new Promise((settle) => {
+      this.#settle = settle;
+      this.#leaveLoop = this.#loop.add((time) => {
+        // A frame can carry a time from before the start.
+        const progress = Math.min(1, Math.max(0, (time - startedAt) / duration));
+        if (progress < 1) return this.#step(begin + (target - begin) * curve(progress));
+        const finish = this.#settle;
+        this.#settle = undefined;
+        this.#halt();
+        this.#step(target);
+        this.#setStatus(resting);
+        finish?.(true);
+      });
+    });
+  }
+
+  /** Stays where it is. */
+  stop(): void {
+    this.#halt();
+  }
+
+  /** Jumps to the end that a running animation is heading for. */
+  finish(): void {
+    if (this.running) this.value = this.#target;
+  }
+
+  listen(listener: (next: number, previous: number) => void): Unsubscribe {
+    return this.#steps.listen(({ next, previous }) => listener(next, previous));
+  }
+
+  onStatus(listener: (status: DriverStatus) => void): Unsubscribe {
+    return this.#statusChanges.listen(listener);
+  }
+
+  dispose(): void {
+    this.#halt();
+    this.#steps.dispose();
+    this.#statusChanges.dispose();
+  }
+
+  #halt(): void {
+    this.#leaveLoop?.();
+    this.#leaveLoop = undefined;
+    const settle = this.#settle;
+    this.#settle = undefined;
+    settle?.(false);
+  }
+
+  #step(next: number): void {
+    const previous = this.#value;
+    if (next === previous) return;
+    this.#value = next;
+    this.#steps.emit({ next, previous });
+  }
+
+  #setStatus(status: DriverStatus): void {
+    if (status === this.#status) return;
+    this.#status = status;
+    this.#statusChanges.emit(status);
+  }
+}
