@@ -14,7 +14,8 @@ import {
 export interface Field<T> {
   /** The wire's key where it differs from the field's name. */
   readonly key?: string;
-  read(value: unknown): T;
+  /** `json` is the whole map, for a field whose rule looks at others too. */
+  read(value: unknown, json: JsonMap): T;
 }
 
 type Fields = Readonly<Record<string, Field<unknown>>>;
@@ -53,7 +54,7 @@ export function record<F extends Fields>(fields: F): RecordType<ValuesOf<F>> {
   }));
   const readMap = (json: JsonMap): T => {
     const values: Record<string, unknown> = {};
-    for (const { name, key, field } of entries) values[name] = field.read(json[key]);
+    for (const { name, key, field } of entries) values[name] = field.read(json[key], json);
     return values as T;
   };
   return {
@@ -99,10 +100,45 @@ export const optional = <T>(type: RecordType<T>): Field<T | undefined> => ({
 });
 /** A record inside the record; one of defaults when the value is not a map. */
 export const nested = <T>(type: RecordType<T>): Field<T> => ({ read: type.fromJson });
+/** A record whose fields lie in the same map as those around it. */
+export const inline = <T>(type: RecordType<T>): Field<T> => ({
+  read: (_, json) => type.fromJson(json),
+});
 export const listOf = <T>(type: RecordType<T>): Field<readonly T[]> => ({
   read: type.listFromJson,
 });
+export const optionalListOf = <T>(type: RecordType<T>): Field<readonly T[] | undefined> => ({
+  read: (value) => (Array.isArray(value) ? type.listFromJson(value) : undefined),
+});
+/** The same record; its lists leave out every item that fails `test`. */
+export const listedOnlyIf = <T>(
+  type: RecordType<T>,
+  test: (item: T) => boolean,
+): RecordType<T> => ({
+  ...type,
+  listFromJson: (value) => type.listFromJson(value).filter(test),
+});
+/** A record inside the record; absent when it fails `test`, as one of defaults should. */
+export const optionalIf = <T>(
+  type: RecordType<T>,
+  test: (item: T) => boolean,
+): Field<T | undefined> => ({
+  read: (value) => {
+    const item = type.fromJson(value);
+    return test(item) ? item : undefined;
+  },
+});
+/** Records by the keys of a map; entries that are no maps are skipped. */
+export const mapOf = <T>(type: RecordType<T>): Field<ReadonlyMap<string, T>> => ({
+  read: (value) => {
+    const items = new Map<string, T>();
+    for (const [key, entry] of Object.entries(asMap(value) ?? {})) {
+      if (asMap(entry)) items.set(key, type.fromJson(entry));
+    }
+    return items;
+  },
+});
 /** A field with a rule of its own. */
-export const reads = <T>(read: (value: unknown) => T): Field<T> => ({ read });
+export const reads = <T>(read: Field<T>['read']): Field<T> => ({ read });
 /** The same field under another key of the wire. */
 export const from = <T>(key: string, field: Field<T>): Field<T> => ({ key, read: field.read });

@@ -1,0 +1,38 @@
+import type { JsonMap } from './wire_json';
+
+interface KelvoApiFailure {
+  status: number;
+  error: string;
+  code?: string;
+  details?: JsonMap;
+}
+
+/** The one failure of a server call. */
+export class KelvoApiError extends Error {
+  override readonly name = 'KelvoApiError';
+  /** The reply's HTTP status; 0 when there was no reply, or one of an unusable shape. */
+  readonly status: number;
+  /** The server's message, or a text of our own that can be shown. */
+  readonly error: string;
+  /** The server's word for the failure, such as "AUTH_REQUIRED". */
+  readonly code: string | undefined;
+  /** What else the server said, such as "retryAfterMs". */
+  readonly details: JsonMap | undefined;
+
+  constructor({ status, error, code, details }: KelvoApiFailure) {
+    super(error);
+    this.status = status;
+    this.error = error;
+    this.code = code;
+    this.details = details;
+  }
+
+  /** No reply arrived: no network, a time-out, or a request that its caller cancelled. */
+  static noReply(): KelvoApiError {
+    return new KelvoApiError({ status: 0, error: '网络连接失败，请检查网络后重试' });
+  }
+
+  override toString(): string {
+    return `KelvoApiError(${this.status}, ${this.code ?? null}, ${this.error})`;
+  }
+}

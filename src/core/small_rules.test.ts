@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import * as BrandName from './brand_name';
+import * as BreakpointResolver from './breakpoint_resolver';
+import * as GlyphUtil from './glyph_util';
+import * as TimeStampUtil from './time_stamp_util';
+
+test.each([
+  ['Ada', 'A'],
+  ['启屿', '启'],
+  ['🦊 fox', '🦊'],
+  ['', ''],
+])('the glyph of %j is %j', (name, glyph) => expect(GlyphUtil.glyphOf(name)).toBe(glyph));
+
+test.each([
+  [600, 1000, 'pad'],
+  [1000, 600, 'pad'],
+  [599.9, 2000, 'phone'],
+])('%d by %d is a %s', (width, height, form) =>
+  expect(BreakpointResolver.resolve({ width, height })).toBe(form),
+);
+
+test.each([
+  [['zh-Hans-CN', 'en-US'], true],
+  [['en-GB', 'zh-CN'], false],
+  [['fr-FR', 'de-DE'], false],
+  [['fr-FR', 'zh-TW'], true],
+])('%j reads Chinese: %s', (locales, zh) => expect(BrandName.isZh(locales)).toBe(zh));
+
+test('dates are padded', () => {
+  expect(TimeStampUtil.formatDateTime(new Date(2024, 2, 5, 9, 7, 3).getTime())).toBe(
+    '2024-03-05 09:07:03',
+  );
+});
