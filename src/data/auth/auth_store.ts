@@ -1,0 +1,78 @@
+import { ValueNotifier } from '../../core/notifier';
+import type { UserUpdatedUser } from '../../protocol/user_card';
+import type { AuthRepository, NewMember, StoredAuth } from './auth_repository';
+
+export type AuthState =
+  | ({ readonly loggedIn: true } & StoredAuth)
+  | ({ readonly loggedIn: false } & { readonly [Field in keyof StoredAuth]?: undefined });
+
+interface AuthStoreSetup {
+  /** The login that start-up found on the device. */
+  stored: StoredAuth | undefined;
+  repository: AuthRepository;
+  /** The push service's name for this device, once it has one. */
+  registrationId: () => string | undefined;
+}
+
+const signedOut: AuthState = { loggedIn: false };
+
+/** Who is signed in. Every way into and out of a sign-in passes here; the app follows the value. */
+export class AuthStore extends ValueNotifier<AuthState> {
+  readonly #repository: AuthRepository;
+  readonly #registrationId: () => string | undefined;
+
+  constructor({ stored, repository, registrationId }: AuthStoreSetup) {
+    super(stored ? { loggedIn: true, ...stored } : signedOut);
+    this.#repository = repository;
+    this.#registrationId = registrationId;
+  }
+
+  /** Fails with the server's error; the app stays signed out then. */
+  async login(account: string, password: string): Promise<void> {
+    this.#enter(await this.#repository.login(account, password));
+  }
+
+  async register(member: NewMember): Promise<void> {
+    this.#enter(await this.#repository.register(member));
+  }
+
+  /** Ends the sign-in that is current now, even if the server can't be told. */
+  async logout(): Promise<void> {
+    const { loggedIn, token } = this.value;
+    // The server may take long: a sign-in that came meanwhile is not the one to end, and whoever
+    // ended this one has deleted it too.
+    const isOver = () => this.value.token !== token;
+    if (!loggedIn) return;
+    await this.#repository.logout(this.#registrationId());
+    if (isOver()) return;
+    await this.#repository.clearPersisted();
+    if (!isOver()) this.value = signedOut;
+  }
+
+  /** The server no longer accepts the sign-in. */
+  forceLogout(): void {
+    if (!this.value.loggedIn) return;
+    this.value = signedOut;
+    this.#repository.clearPersisted().catch((error) => {
+      console.warn('[auth] the stored login cannot be deleted', error);
+    });
+  }
+
+  /** Takes the member's own new name and picture; an update without a picture removes it. */
+  applyUserUpdated(user: UserUpdatedUser): void {
+    const member = this.value;
+    if (!member.loggedIn || user.id === '' || user.id !== member.memberId) return;
+    const name = user.displayName ?? member.name;
+    const { avatar } = user;
+    if (name === member.name && avatar === (member.avatar || undefined)) return;
+    this.value = { ...member, name, avatar };
+    this.#repository.saveProfile(name, avatar).catch((error) => {
+      console.warn('[auth] the profile cannot be stored', error);
+    });
+  }
+
+  #enter({ token, user }: Awaited<ReturnType<AuthRepository['login']>>): void {
+    const { id, account, name, avatar } = user;
+    this.value = { loggedIn: true, memberId: id, token, account, name, avatar };
+  }
+}

@@ -1,0 +1,90 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { type RunningServer, startServer } from '../../../server/start_server';
+import { ValueNotifier } from '../../core/notifier';
+import type { AppLifecycleState } from '../../platform/app_lifecycle';
+import { KelvoWsClient } from './kelvo_ws_client';
+import { storesThatNote } from './link_stand_ins';
+import { WsConnectionManager } from './ws_connection_manager';
+
+let server: RunningServer;
+let manager: WsConnectionManager;
+let calls: string[];
+const onIdentifyRejected = vi.fn();
+
+beforeAll(async () => {
+  vi.stubGlobal('WebSocket', WebSocket);
+  server = await startServer({ port: 0, pace: 0, life: false });
+});
+afterAll(async () => {
+  await server.close();
+  vi.unstubAllGlobals();
+});
+
+beforeEach(() => {
+  calls = [];
+  manager = new WsConnectionManager({
+    server: server.url,
+    lifecycle: { state: new ValueNotifier<AppLifecycleState>('resumed') },
+    connectivity: { online: new ValueNotifier(true) },
+    receivers: storesThatNote(calls),
+    onIdentifyRejected,
+    createClient: (login) => new KelvoWsClient({ ...login, random: () => 0 }),
+  });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(() => {
+  manager.dispose();
+  server.faults.clear();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  onIdentifyRejected.mockClear();
+});
+
+function signIn(): string {
+  const { token, user } = server.signIn.open('demo', 'demo1234');
+  manager.start(user.id, token);
+  return user.id;
+}
+
+const called = (call: string) => vi.waitFor(() => expect(calls).toContain(call), 2000);
+
+test('the link carries messages, and is back by itself after it was cut', async () => {
+  const memberId = signIn();
+  await called('resync.runFirstConnect');
+  server.faults.dropSockets();
+  await called('resync.runReconnect');
+
+  const channel = [...server.world.channels.values()].find(({ members }) => members.has(memberId));
+  const frame = { kind: 'msg.send', channelId: channel?.id, text: '你好', clientMsgId: 'c-1' };
+  expect(manager.sendJson(frame)).toBe(true);
+  await called('messages.applyServerMessage');
+});
+
+test('a refusal for the moment is overcome, one for good ends the sign-in', async () => {
+  server.faults.refuseIdentify = { code: 'SERVER_UNAVAILABLE', error: '' };
+  signIn();
+  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled());
+  server.faults.clear();
+  await called('resync.runFirstConnect');
+  expect(onIdentifyRejected).not.toHaveBeenCalled();
+
+  manager.stop();
+  manager.start('demo', 'no token of this server');
+  await vi.waitFor(() => expect(onIdentifyRejected).toHaveBeenCalledOnce());
+  expect(manager.state.value).toBe('disconnected');
+});
+
+test('a server that never answers does not keep the data back', async () => {
+  server.faults.ignoreIdentify = true;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const connected = new Promise<void>((resolve) => {
+    manager.state.listen((state) => state === 'connected' && resolve());
+  });
+  signIn();
+  await connected;
+  vi.advanceTimersByTime(7999);
+  expect(calls).not.toContain('resync.runFirstConnect');
+  vi.advanceTimersByTime(1);
+  expect(calls).toContain('resync.runFirstConnect');
+});

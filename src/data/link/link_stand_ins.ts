@@ -1,0 +1,72 @@
+import type { WsConnectionManager } from './ws_connection_manager';
+import type { WsSocket, WsSocketEvents, WsSocketOpener } from './ws_socket';
+
+/** Sockets whose other end the test plays. */
+export class StandInSockets {
+  readonly all: StandInSocket[] = [];
+
+  readonly open: WsSocketOpener = (_url, events) => {
+    const socket = new StandInSocket(events);
+    this.all.push(socket);
+    return socket;
+  };
+
+  get last(): StandInSocket {
+    const last = this.all.at(-1);
+    if (!last) throw new Error('no socket was opened');
+    return last;
+  }
+}
+
+class StandInSocket implements WsSocket {
+  readonly sent: Record<string, unknown>[] = [];
+  closed = false;
+  readonly #events: WsSocketEvents;
+
+  constructor(events: WsSocketEvents) {
+    this.#events = events;
+  }
+
+  add(text: string): void {
+    this.sent.push(JSON.parse(text));
+  }
+
+  close(): void {
+    if (this.closed) return;
+    this.closed = true;
+    this.#events.onClosed();
+  }
+
+  get sentKinds(): unknown[] {
+    return this.sent.map(({ kind }) => kind);
+  }
+
+  accept(): void {
+    this.#events.onOpen();
+  }
+
+  hear(envelope: object): void {
+    this.hearRaw(JSON.stringify(envelope));
+  }
+
+  hearRaw(frame: unknown): void {
+    this.#events.onFrame(frame);
+  }
+}
+
+type Receivers = ConstructorParameters<typeof WsConnectionManager>[0]['receivers'];
+
+/** Stands in for every store of the manager and notes what is called, as in "messages.applyPatch". */
+export function storesThatNote(calls: string[]): Receivers {
+  const noting = (name: string) => async () => {
+    calls.push(name);
+  };
+  const store = (name: string) =>
+    new Proxy(
+      { openChannelId: 'open' },
+      { get: (facts, key: string) => Reflect.get(facts, key) ?? noting(`${name}.${key}`) },
+    );
+  return new Proxy({} as Receivers, {
+    get: (_, name: string) => (name === 'onUserUpdated' ? noting(name) : store(name)),
+  });
+}

@@ -1,0 +1,147 @@
+interface ResyncSetup {
+  currentMemberId(): string | undefined;
+  channels: {
+    readonly myAgentIds: Iterable<string>;
+    markChannelsSyncSettled(): void;
+  };
+  channelWindow: {
+    /** Rows that must stay loaded. */
+    keepIds?: () => ReadonlySet<string>;
+    loadFirst(): Promise<unknown>;
+    abandon(): void;
+    ensureGuides(): void;
+  };
+  channelMembers: { refreshOpenSettings(): void };
+  messages: {
+    invalidateHistory(): void;
+    /** Loads the newest messages of a chat. */
+    refetchHistory(channelId: string): Promise<unknown>;
+  };
+  presence: {
+    onConnected(): Promise<unknown>;
+    /** Also asks the server to keep the agent's presence up to date. */
+    agentStatusOf(agentId: string): unknown;
+  };
+  friends: {
+    refreshBadges(): Promise<unknown>;
+    flushDeferredContacts(): Promise<unknown>;
+  };
+  orgApprovals: {
+    reload(): Promise<unknown>;
+    refreshOpenPending(): Promise<unknown>;
+  };
+  projects: { handleConnectionState(): void };
+  /** Reads the member's own agents; what arrives when `isStale` says so is dropped. */
+  loadMyAgents(isStale: () => boolean): Promise<unknown>;
+  refreshMediaTicket(): Promise<unknown>;
+  retryAttachments(): void;
+}
+
+/**
+ * Reads again what may have changed while the link was down. Each round makes the earlier ones
+ * stale: these stop at their next step. Nothing here fails; what could not be read stays as it was.
+ */
+export class ResyncCoordinator {
+  /** Set by the open chat: the id of its channel. */
+  activeChannelSource: (() => string | undefined) | undefined;
+  /** Called once a reconnect, with the channel of the open chat. */
+  onReconnected: ((openChannelId: string | undefined) => void) | undefined;
+
+  readonly #setup: ResyncSetup;
+  #round = 0;
+
+  constructor(setup: ResyncSetup) {
+    this.#setup = setup;
+    setup.channelWindow.keepIds = () => new Set(this.openChannelId ? [this.openChannelId] : []);
+  }
+
+  get openChannelId(): string | undefined {
+    return this.activeChannelSource?.() || undefined;
+  }
+
+  /** The first round of a sign-in: nothing is loaded yet that could be out of date. */
+  async runFirstConnect(): Promise<void> {
+    await this.#syncLists(this.#newRound(), false);
+  }
+
+  async runReconnect(): Promise<void> {
+    const isStale = this.#newRound();
+    await Promise.all([
+      this.syncMessages(),
+      this.#syncMedia(isStale),
+      this.#syncLists(isStale, true),
+    ]);
+  }
+
+  async syncMessages(): Promise<void> {
+    const { messages } = this.#setup;
+    messages.invalidateHistory();
+    if (this.openChannelId) await quietly(messages.refetchHistory(this.openChannelId));
+  }
+
+  /** After a change of agents or devices. */
+  refreshMyAgents(): Promise<void> {
+    const round = this.#round;
+    return this.#syncMyAgents(() => round !== this.#round);
+  }
+
+  abandonRound(): void {
+    this.#round += 1;
+    this.#setup.channelWindow.abandon();
+  }
+
+  #newRound(): () => boolean {
+    const round = ++this.#round;
+    return () => round !== this.#round;
+  }
+
+  async #syncLists(isStale: () => boolean, reconnect: boolean): Promise<void> {
+    const { presence, projects, channelMembers, friends } = this.#setup;
+    const started = [this.#syncChannels(isStale), quietly(presence.onConnected())];
+    projects.handleConnectionState();
+    await Promise.all([...started, this.#syncMyAgents(isStale)]);
+    if (isStale()) return;
+    if (reconnect) this.onReconnected?.(this.openChannelId);
+    channelMembers.refreshOpenSettings();
+    await Promise.all([quietly(friends.refreshBadges()), this.#syncOrgApprovals(isStale)]);
+    if (!isStale()) await quietly(friends.flushDeferredContacts());
+  }
+
+  async #syncChannels(isStale: () => boolean): Promise<void> {
+    if (!this.#setup.currentMemberId()) return;
+    try {
+      await this.#setup.channelWindow.loadFirst();
+    } catch {
+      // The list must not look as if it were still loading.
+      if (!isStale()) this.#setup.channels.markChannelsSyncSettled();
+    }
+  }
+
+  async #syncMyAgents(isStale: () => boolean): Promise<void> {
+    const { loadMyAgents, channelWindow, channels, presence } = this.#setup;
+    try {
+      await loadMyAgents(isStale);
+    } catch {
+      return;
+    }
+    if (isStale()) return;
+    channelWindow.ensureGuides();
+    for (const agentId of channels.myAgentIds) presence.agentStatusOf(agentId);
+  }
+
+  async #syncOrgApprovals(isStale: () => boolean): Promise<void> {
+    const { orgApprovals } = this.#setup;
+    await quietly(orgApprovals.reload());
+    if (!isStale()) await quietly(orgApprovals.refreshOpenPending());
+  }
+
+  /** Downloads that failed for want of a valid ticket are worth another try. */
+  async #syncMedia(isStale: () => boolean): Promise<void> {
+    await quietly(this.#setup.refreshMediaTicket());
+    if (!isStale()) this.#setup.retryAttachments();
+  }
+}
+
+async function quietly(work: Promise<unknown>): Promise<void> {
+  await work.catch(() => {});
+}

@@ -1,0 +1,111 @@
+import { ValueNotifier } from '../core/notifier';
+
+export interface EdgeInsets {
+  readonly left: number;
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+}
+
+export const noInsets: EdgeInsets = { left: 0, top: 0, right: 0, bottom: 0 };
+
+/** The window in CSS pixels. */
+export interface WindowMetrics {
+  readonly width: number;
+  readonly height: number;
+  /** What system bars and cut-outs cover; a keyboard in front of them changes nothing here. */
+  readonly viewPadding: EdgeInsets;
+  /** How much of the window the on-screen keyboard covers, from the bottom. */
+  readonly keyboard: number;
+  /** The edge bands in which the system claims swipes. */
+  readonly gestureInsets: EdgeInsets;
+}
+
+interface VirtualKeyboard extends EventTarget {
+  overlaysContent: boolean;
+  readonly boundingRect: DOMRectReadOnly;
+}
+
+/** The metrics of the browser's window; in tests a plain `ValueNotifier` takes its place. */
+export class BrowserWindowMetrics extends ValueNotifier<WindowMetrics> {
+  readonly #ending = new AbortController();
+
+  constructor() {
+    const keyboard = virtualKeyboard();
+    // Only then does the browser tell the keyboard's size instead of shrinking the page.
+    if (keyboard) keyboard.overlaysContent = true;
+    super(measure(measureViewPadding()), sameMetrics);
+
+    const { signal } = this.#ending;
+    const onKeyboard = () => {
+      this.value = measure(this.value.viewPadding);
+    };
+    window.addEventListener(
+      'resize',
+      () => {
+        this.value = measure(measureViewPadding());
+      },
+      { signal },
+    );
+    window.visualViewport?.addEventListener('resize', onKeyboard, { signal });
+    keyboard?.addEventListener('geometrychange', onKeyboard, { signal });
+  }
+
+  override dispose(): void {
+    this.#ending.abort();
+    super.dispose();
+  }
+}
+
+function measure(viewPadding: EdgeInsets): WindowMetrics {
+  return {
+    width: window.innerWidth,
+    height: window.innerHeight,
+    viewPadding,
+    keyboard: Math.max(virtualKeyboard()?.boundingRect.height ?? 0, coveredBelow()),
+    gestureInsets: noInsets,
+  };
+}
+
+function virtualKeyboard(): VirtualKeyboard | undefined {
+  return (navigator as { virtualKeyboard?: VirtualKeyboard }).virtualKeyboard;
+}
+
+/** What lies below the part of the page that can be seen: a keyboard, but not a pinch zoom. */
+function coveredBelow(): number {
+  const seen = window.visualViewport;
+  if (!seen) return 0;
+  return Math.max(0, Math.round(window.innerHeight - seen.offsetTop - seen.height * seen.scale));
+}
+
+/** `env()` can only be read through an element that uses it. */
+function measureViewPadding(): EdgeInsets {
+  const probe = document.createElement('div');
+  probe.style.cssText = `position: fixed; visibility: hidden; padding:
+    env(safe-area-inset-top, 0px) env(safe-area-inset-right, 0px)
+    env(safe-area-inset-bottom, 0px) env(safe-area-inset-left, 0px)`;
+  document.documentElement.append(probe);
+  const { paddingLeft, paddingTop, paddingRight, paddingBottom } = getComputedStyle(probe);
+  const insets = {
+    left: Number.parseFloat(paddingLeft),
+    top: Number.parseFloat(paddingTop),
+    right: Number.parseFloat(paddingRight),
+    bottom: Number.parseFloat(paddingBottom),
+  };
+  probe.remove();
+  return insets;
+}
+
+function sameMetrics(a: WindowMetrics, b: WindowMetrics): boolean {
+  return (
+    a.width === b.width &&
+    a.height === b.height &&
+    a.keyboard === b.keyboard &&
+    sameInsets(a.viewPadding, b.viewPadding) &&
+    sameInsets(a.gestureInsets, b.gestureInsets)
+  );
+}
+
+function sameInsets(a: EdgeInsets, b: EdgeInsets): boolean {
+  return a.left === b.left && a.top === b.top && a.right === b.right && a.bottom === b.bottom;
+}
