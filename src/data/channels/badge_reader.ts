@@ -1,0 +1,75 @@
+import type { ChannelBadge } from '../../protocol/channel';
+
+export interface ChannelBadgeClient {
+  fetchChannelBadge(): Promise<ChannelBadge>;
+}
+
+interface BadgeReaderSetup {
+  client: ChannelBadgeClient;
+  repository: { setBadge(badge: ChannelBadge): void };
+  /** Rises when what is on its way counts no more. */
+  generation: () => number;
+}
+
+const delay = 300;
+/** A badge that the rows overtook while it was read is read again so often. */
+const retryLimit = 2;
+
+/** Reads the server's unread badge, once for all who ask within a moment. */
+export class BadgeReader {
+  readonly #setup: BadgeReaderSetup;
+  #timer?: ReturnType<typeof setTimeout>;
+  /** The generation of the reading that runs. */
+  #reading?: number;
+  /** Somebody asked while it ran. */
+  #again = false;
+  /** The badge here moved while it ran. */
+  #shifted = false;
+
+  constructor(setup: BadgeReaderSetup) {
+    this.#setup = setup;
+  }
+
+  schedule(): void {
+    this.#timer ??= setTimeout(() => {
+      this.#timer = undefined;
+      void this.refresh();
+    }, delay);
+  }
+
+  /** What the server is answering right now leaves a change out. */
+  noteShifted(): void {
+    this.#shifted = true;
+  }
+
+  /** Never fails: a badge that can't be read stays as it is. */
+  async refresh(): Promise<void> {
+    const { client, repository, generation } = this.#setup;
+    const begun = generation();
+    if (this.#reading === begun) {
+      this.#again = true;
+      return;
+    }
+    this.#reading = begun;
+    let retries = 0;
+    do {
+      this.#again = false;
+      this.#shifted = false;
+      const badge = await client.fetchChannelBadge().catch(() => undefined);
+      // A reading of the newer generation does not wait for this one.
+      if (generation() !== begun) return;
+      if (badge && this.#shifted && retries < retryLimit) {
+        retries += 1;
+        this.#again = true;
+      } else if (badge) {
+        repository.setBadge(badge);
+      }
+    } while (this.#again);
+    this.#reading = undefined;
+  }
+
+  clear(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+  }
+}

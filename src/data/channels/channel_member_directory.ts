@@ -1,0 +1,227 @@
+import { KelvoApiError } from '../../core/kelvo_api_error';
+import { Emitter } from '../../core/notifier';
+import type { ChannelMemberLite } from '../../protocol/channel_member';
+import type { ProjectPage } from '../../protocol/page';
+import type { UserUpdatedUser } from '../../protocol/user_card';
+import { ProjectPagedList } from '../project_paged_list';
+
+interface MemberPageRequest {
+  limit?: number;
+  cursor?: string;
+  q?: string;
+  ids?: readonly string[];
+  signal?: AbortSignal;
+}
+
+type MemberPage = ProjectPage<ChannelMemberLite>;
+
+export interface ChannelMemberClient {
+  fetchChannelMemberPage(channelId: string, page: MemberPageRequest): Promise<MemberPage>;
+  fetchChannelAgents(channelId: string, userId: string): Promise<MemberPage>;
+}
+
+interface ChannelMemberDirectorySetup {
+  client: ChannelMemberClient;
+  currentMemberId: () => string | undefined;
+}
+
+const channelLimit = 30;
+const knownLimit = 500;
+const noMembers: MemberPage = { items: [], nextCursor: undefined };
+
+/** Who is in which channel: a paged list for each, and every member that was seen on the way. */
+export class ChannelMemberDirectory {
+  /** The channel of which something new is known. */
+  readonly changes = new Emitter<string>();
+
+  readonly #client: ChannelMemberClient;
+  readonly #currentMemberId: () => string | undefined;
+  /** By channel, the last used at the end. */
+  readonly #pagers = new Map<string, ProjectPagedList<ChannelMemberLite>>();
+  /** By channel and member id, the last seen channel at the end. */
+  readonly #known = new Map<string, Map<string, ChannelMemberLite>>();
+  readonly #agents = new Map<string, readonly ChannelMemberLite[]>();
+  readonly #agentFetches = new Map<string, Promise<MemberPage>>();
+  /** How many pages show each channel's settings. */
+  readonly #openSettings = new Map<string, number>();
+  /** Rises at the end of a sign-in: answers from before are dropped. */
+  #signIn = 0;
+
+  constructor({ client, currentMemberId }: ChannelMemberDirectorySetup) {
+    this.#client = client;
+    this.#currentMemberId = currentMemberId;
+  }
+
+  /** The channel's members, page by page. */
+  pagesOf(channelId: string): ProjectPagedList<ChannelMemberLite> {
+    const pager = this.#pagers.get(channelId) ?? this.#newPager(channelId);
+    this.#pagers.delete(channelId);
+    this.#pagers.set(channelId, pager);
+    if (this.#pagers.size > channelLimit) this.#forgetUnseenPager(channelId);
+    return pager;
+  }
+
+  loadedOf(channelId: string): readonly ChannelMemberLite[] {
+    return this.#pagers.get(channelId)?.items ?? [];
+  }
+
+  memberOf(channelId: string, userId: string): ChannelMemberLite | undefined {
+    return this.#known.get(channelId)?.get(userId);
+  }
+
+  knownOf(channelId: string): readonly ChannelMemberLite[] {
+    return [...(this.#known.get(channelId)?.values() ?? [])];
+  }
+
+  /** Nothing until `ensureAgents` has read them. */
+  agentsOf(channelId: string): readonly ChannelMemberLite[] | undefined {
+    return this.#agents.get(channelId);
+  }
+
+  /** The channel's agents, read once for all who ask; fails with the server's error. */
+  async ensureAgents(channelId: string): Promise<readonly ChannelMemberLite[]> {
+    const known = this.#agents.get(channelId);
+    if (known) return known;
+    const running = this.#agentFetches.get(channelId);
+    if (running) return (await running).items;
+    const memberId = this.#currentMemberId();
+    if (!memberId) return [];
+
+    const fetching = this.#client.fetchChannelAgents(channelId, memberId);
+    this.#agentFetches.set(channelId, fetching);
+    // Neither a change of members nor a sign-out has made the answer worthless.
+    const counts = () => this.#agentFetches.get(channelId) === fetching;
+    try {
+      const { items } = await fetching;
+      if (counts()) {
+        this.#agents.set(channelId, items);
+        this.#absorb(channelId, items);
+        this.changes.emit(channelId);
+      }
+      return items;
+    } finally {
+      if (counts()) this.#agentFetches.delete(channelId);
+    }
+  }
+
+  /** One page of the members that match; fails with the server's error. */
+  async search(channelId: string, request: MemberPageRequest): Promise<MemberPage> {
+    const signIn = this.#signIn;
+    const page = await this.#client.fetchChannelMemberPage(channelId, request);
+    if (signIn === this.#signIn && this.#absorb(channelId, page.items)) {
+      this.changes.emit(channelId);
+    }
+    return page;
+  }
+
+  /** Gets to know one member; a failure leaves them unknown. */
+  async lookup(channelId: string, userId: string): Promise<void> {
+    await this.search(channelId, { limit: 1, ids: [userId] }).catch(() => {});
+  }
+
+  openSettings(channelId: string): void {
+    this.#openSettings.set(channelId, (this.#openSettings.get(channelId) ?? 0) + 1);
+  }
+
+  closeSettings(channelId: string): void {
+    const left = (this.#openSettings.get(channelId) ?? 0) - 1;
+    if (left > 0) this.#openSettings.set(channelId, left);
+    else this.#openSettings.delete(channelId);
+  }
+
+  refreshOpenSettings(): void {
+    for (const channelId of this.#openSettings.keys()) {
+      void this.#pagers.get(channelId)?.refresh();
+    }
+  }
+
+  /** Somebody came to the channel or left it. */
+  invalidate(channelId: string): void {
+    const pager = this.#pagers.get(channelId);
+    const hadAgents = this.#agents.delete(channelId);
+    const wereComing = this.#agentFetches.delete(channelId);
+    pager?.refreshIfActive();
+    if (pager || hadAgents || wereComing) this.changes.emit(channelId);
+  }
+
+  applyUserUpdated({ id, displayName, avatar }: UserUpdatedUser): void {
+    for (const [channelId, members] of this.#known) {
+      const member = members.get(id);
+      if (!member) continue;
+      const name = displayName ?? member.name;
+      if (name === member.name && avatar === member.avatar) continue;
+      const next = { ...member, name, avatar };
+      members.set(id, next);
+      const pager = this.#pagers.get(channelId);
+      if (pager?.items.some((item) => item.id === id)) pager.upsert(next);
+      this.changes.emit(channelId);
+    }
+  }
+
+  clearOnLogout(): void {
+    this.#signIn += 1;
+    for (const pager of this.#pagers.values()) pager.close();
+    this.#pagers.clear();
+    this.#known.clear();
+    this.#agents.clear();
+    this.#agentFetches.clear();
+    this.#openSettings.clear();
+  }
+
+  #newPager(channelId: string): ProjectPagedList<ChannelMemberLite> {
+    return new ProjectPagedList({
+      fetch: (page) => this.#fetchPage(channelId, page),
+      idOf: (member) => member.id,
+      onPage: (members) => {
+        this.#absorb(channelId, members);
+        this.changes.emit(channelId);
+      },
+    });
+  }
+
+  #forgetUnseenPager(exceptChannelId: string): void {
+    for (const [channelId, pager] of this.#pagers) {
+      if (channelId === exceptChannelId || pager.hasListeners) continue;
+      this.#pagers.delete(channelId);
+      pager.dispose();
+      return;
+    }
+  }
+
+  async #fetchPage(channelId: string, page: MemberPageRequest): Promise<MemberPage> {
+    if (!this.#currentMemberId()) return noMembers;
+    try {
+      return await this.#client.fetchChannelMemberPage(channelId, page);
+    } catch (error) {
+      // Who may not see the members sees none.
+      if (error instanceof KelvoApiError && error.status === 403) return noMembers;
+      throw error;
+    }
+  }
+
+  /** Remembers the members; tells whether they show anything new. */
+  #absorb(channelId: string, members: readonly ChannelMemberLite[]): boolean {
+    const known = this.#known.get(channelId) ?? new Map<string, ChannelMemberLite>();
+    this.#known.delete(channelId);
+    this.#known.set(channelId, known);
+    let changed = false;
+    for (const member of members) {
+      const old = known.get(member.id);
+      changed ||=
+        member.name !== old?.name ||
+        member.avatar !== old.avatar ||
+        member.memberType !== old.memberType;
+      known.set(member.id, member);
+    }
+    dropOldest(known, knownLimit);
+    dropOldest(this.#known, channelLimit);
+    return changed;
+  }
+}
+
+function dropOldest(map: Map<string, unknown>, limit: number): void {
+  for (const key of map.keys()) {
+    if (map.size <= limit) return;
+    map.delete(key);
+  }
+}

@@ -1,0 +1,17 @@
+import type { ChannelSummary } from '../../protocol/channel';
+
+/** Pinned chats first, the newest pin on top; then by activity. Negative when `a` comes first. */
+export function compareForList(a: ChannelSummary, b: ChannelSummary): number {
+  if (a.pinned !== b.pinned) return a.pinned ? -1 : 1;
+  if (a.pinned) return (b.pinnedAt ?? 0) - (a.pinnedAt ?? 0);
+  return activityOf(b) - activityOf(a);
+}
+
+/** A copy in display order; rows that compare equal keep theirs. */
+export function sortedForList(rows: Iterable<ChannelSummary>): ChannelSummary[] {
+  return [...rows].sort(compareForList);
+}
+
+function activityOf(row: ChannelSummary): number {
+  return row.lastActiveTs || (row.lastMessage?.ts ?? row.createdAt);
+}

@@ -1,0 +1,456 @@
+import { Emitter } from '../../core/notifier';
+import { nowMs } from '../../core/time_stamp_util';
+import type { ChannelBadge, ChannelSummary } from '../../protocol/channel';
+import type { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
+import type { Message } from '../../protocol/message';
+import type {
+  ClientChannelHiddenEnvelope,
+  ClientChannelMemberUpdatedEnvelope,
+  ClientChannelPatchEnvelope,
+  ClientChannelUpsertEnvelope,
+  ClientMsgNewEnvelope,
+} from '../../protocol/server_envelopes';
+import type { UserUpdatedUser } from '../../protocol/user_card';
+import { ChannelRows } from './channel_rows';
+import {
+  keepCounts,
+  keepProject,
+  withLastMessage,
+  withMessage,
+  withPatch,
+  withPeer,
+} from './row_merges';
+import { UnreadBadge, type UnreadBadgeHooks } from './unread_badge';
+
+/** What the repository asks of the window, which alone reads the list from the server. */
+export interface ChannelWindowHooks extends UnreadBadgeHooks {
+  /** A live event named a row that is missing or outdated; `head`: it belongs to the top. */
+  wantRow(channelId: string, head: boolean): void;
+  refreshRows(channelIds: readonly string[]): void;
+}
+
+export interface ProjectBindLite {
+  projectId: string;
+  projectName: string;
+}
+
+/**
+ * The member's conversation list in memory: one immutable row a channel, with the unread badge,
+ * drafts, mention marks and the member's agents. An event replaces the one row that it is about;
+ * the order is the reader's to compute, by `compareForList`.
+ */
+export class ChannelRepository {
+  /** Tells of every change. */
+  readonly changes = new Emitter();
+  /** The channel that changed; none when it was the list, the badge or the agents as a whole. */
+  readonly rowChanges = new Emitter<string | undefined>();
+  /** Rows that came, were read again or were let go together. */
+  readonly rowSetChanges = new Emitter<ReadonlySet<string>>();
+  /** Channels that the server took off the list. */
+  readonly hiddenChannels = new Emitter<string>();
+
+  /** Set by the message repository: a removed chat's messages are let go too. */
+  onRowRemoved?: (channelId: string) => void;
+  /** Set by the decision store: dismissals that the server does not know of yet. */
+  holdCountOf?: (channelId: string) => number;
+
+  readonly #currentMemberId: () => string | undefined;
+  #windowHooks?: ChannelWindowHooks;
+  readonly #badge = new UnreadBadge();
+  readonly #rows = new ChannelRows();
+  #syncSettled = false;
+  readonly #mentioned = new Set<string>();
+  /** How recent each chat was when the member read it here. */
+  readonly #readMarks = new Map<string, number>();
+  readonly #drafts = new Map<string, string>();
+
+  #myAgents: ReadonlyMap<string, GuideAgentLite> = new Map();
+  #guideAgents: readonly GuideAgentLite[] = [];
+  #myAgentsPage?: MyAgentsPage;
+
+  constructor(currentMemberId: () => string | undefined) {
+    this.#currentMemberId = currentMemberId;
+  }
+
+  attachWindowHooks(hooks: ChannelWindowHooks): void {
+    this.#windowHooks = hooks;
+    this.#badge.hooks = hooks;
+  }
+
+  // Rows
+
+  /** The loaded rows, not in display order. */
+  get channels(): readonly ChannelSummary[] {
+    return this.#rows.list;
+  }
+
+  channelOf(channelId: string): ChannelSummary | undefined {
+    return this.#rows.get(channelId);
+  }
+
+  openDecisionsOf(channelId: string): number {
+    return this.#rows.get(channelId)?.openDecisions ?? 0;
+  }
+
+  projectBindOf(channelId: string): ProjectBindLite | undefined {
+    const row = this.#rows.get(channelId);
+    if (!row?.projectId) return undefined;
+    return { projectId: row.projectId, projectName: row.projectName ?? '' };
+  }
+
+  /** The first sync of this sign-in has ended, well or not. */
+  get syncSettled(): boolean {
+    return this.#syncSettled;
+  }
+
+  markChannelsSyncSettled(): void {
+    if (this.#syncSettled) return;
+    this.#syncSettled = true;
+    this.#notify();
+  }
+
+  /** A first page replaces the list; of the old rows only those in `keepIds` stay. */
+  setChannels(rows: readonly ChannelSummary[], keepIds: ReadonlySet<string>): void {
+    const old = this.channels;
+    this.#rows.clear();
+    for (const row of rows) this.#rows.put(this.#withHold(row));
+    for (const row of old) {
+      if (keepIds.has(row.id) && !this.#rows.has(row.id)) this.#rows.put(row);
+    }
+    this.#syncSettled = true;
+    this.#notify();
+  }
+
+  /** The window tells whether no page is missing above, and whether more lie below. */
+  setWindowEnds({ atTop, hasMore }: { atTop: boolean; hasMore: boolean }): void {
+    this.#rows.atTop = atTop;
+    this.#rows.hasMore = hasMore;
+  }
+
+  /**
+   * Takes rows of a further page or of a batch and returns how many are new. Rows for the head of
+   * the list find no place while the window does not reach it.
+   */
+  addRows(rows: readonly ChannelSummary[], head = false): number {
+    if (head && !this.#rows.atTop) return 0;
+    const ids = new Set<string>();
+    let added = 0;
+    for (const row of rows) {
+      if (!row.id) continue;
+      ids.add(row.id);
+      const old = this.#rows.get(row.id);
+      const next = this.#withHold(old ? keepCounts(row, old) : row);
+      this.#rows.put(next);
+      if (old) this.#badge.shift(old, next);
+      else added += 1;
+    }
+    this.#notifyRows(ids);
+    return added;
+  }
+
+  dropRows(ids: ReadonlySet<string>): void {
+    const dropped = [...ids].filter((id) => this.#rows.delete(id));
+    this.#notifyRows(new Set(dropped));
+  }
+
+  removeChannelLocal(channelId: string): void {
+    const row = this.#rows.get(channelId);
+    if (!row) return;
+    this.#rows.delete(channelId);
+    this.#badge.shift(row, undefined);
+    this.onRowRemoved?.(channelId);
+    this.#notify(channelId);
+  }
+
+  /** Reads a listed row anew. */
+  refreshBoundRow(channelId: string): void {
+    if (this.#rows.has(channelId)) this.#windowHooks?.refreshRows([channelId]);
+  }
+
+  refreshRowsOfProject(projectId: string): void {
+    const ids = this.channels.filter((row) => row.projectId === projectId).map((row) => row.id);
+    if (ids.length > 0) this.#windowHooks?.refreshRows(ids);
+  }
+
+  // Live events
+
+  applyMsgNew({ channelId, message }: ClientMsgNewEnvelope): void {
+    if (!channelId || !message.id) return;
+    const me = this.#currentMemberId();
+    const mine = message.senderId === me;
+    const mentionsMe = !mine && !!me && !!message.mentions?.some((id) => id === me || id === 'all');
+    if (mentionsMe) this.#mentioned.add(channelId);
+    if (this.#rows.has(channelId)) {
+      this.#update(channelId, (row) => withMessage(row, { message, mine }));
+      return;
+    }
+    if (!mine) this.#windowHooks?.badgeStale();
+    this.#windowHooks?.wantRow(channelId, true);
+    if (mentionsMe) this.#notify(channelId);
+  }
+
+  applyChannelPatch(patch: ClientChannelPatchEnvelope): void {
+    const { channelId } = patch;
+    if (!channelId) return;
+    if (!this.#rows.has(channelId)) {
+      if (patch.lastMessage) this.#windowHooks?.wantRow(channelId, true);
+      return;
+    }
+    if (patch.unreadDirty) this.#windowHooks?.wantRow(channelId, false);
+    this.#update(channelId, (row) => withPatch(row, patch));
+  }
+
+  applyChannelUpsert({ channel }: ClientChannelUpsertEnvelope): void {
+    if (!channel.id) return;
+    const old = this.#rows.get(channel.id);
+    if (old) {
+      const known = keepProject(keepCounts(channel, old), old);
+      this.#update(channel.id, () => this.#withReadMark(this.#withHold(known)));
+      return;
+    }
+    if (channel.status === 'dissolved') return;
+    this.#windowHooks?.badgeStale();
+    const row = this.#withReadMark(this.#withHold(channel));
+    if (!this.#rows.fits(row)) return;
+    this.#rows.put(row);
+    // The event carries a group's row only in part.
+    if (row.channelType === 'group') this.#windowHooks?.refreshRows([row.id]);
+    this.#notify(row.id);
+  }
+
+  applyChannelHidden({ channelId }: ClientChannelHiddenEnvelope): void {
+    if (!this.#rows.has(channelId)) return;
+    this.removeChannelLocal(channelId);
+    this.hiddenChannels.emit(channelId);
+  }
+
+  applyMemberUpdated(event: ClientChannelMemberUpdatedEnvelope): void {
+    const { channelId, action, userIds, memberCount } = event;
+    const me = this.#currentMemberId();
+    if ((action === 'removed' || action === 'left') && me && userIds.includes(me)) {
+      this.removeChannelLocal(channelId);
+    } else if (action !== 'dissolved') {
+      this.#update(channelId, (row) =>
+        row.memberCount === memberCount ? row : { ...row, memberCount },
+      );
+    }
+  }
+
+  applyUserUpdated(user: UserUpdatedUser): void {
+    if (!user.id) return;
+    let changed = false;
+    for (const row of this.channels) {
+      if (row.channelType !== 'dm' || row.peerId !== user.id) continue;
+      const next = withPeer(row, user);
+      if (next === row) continue;
+      this.#rows.put(next);
+      changed = true;
+    }
+    if (changed) this.#notify();
+  }
+
+  /** The server's count of open decisions, less the dismissals that it does not know of yet. */
+  applyOpenDecisions(channelId: string, count: number): void {
+    const hold = this.holdCountOf?.(channelId) ?? 0;
+    this.#setOpenDecisions(channelId, () => count - hold);
+  }
+
+  shiftOpenDecisions(channelId: string, delta: number): void {
+    this.#setOpenDecisions(channelId, (count) => count + delta);
+  }
+
+  // The preview, as the message repository learns of it
+
+  touchLastMessage(channelId: string, message: Message): void {
+    this.#update(channelId, (row) => withLastMessage(row, message));
+  }
+
+  applyCardPreview(channelId: string, messageId: string, cardPayload: unknown): void {
+    this.#updatePreview(channelId, messageId, (message) => ({ ...message, cardPayload }));
+  }
+
+  applyRecalledPreview(channelId: string, messageId: string, recalledAt: number): void {
+    this.#updatePreview(channelId, messageId, (message) =>
+      message.status === 'recalled' ? message : { ...message, status: 'recalled', recalledAt },
+    );
+  }
+
+  // What the member does here; the server hears of it from the caller
+
+  markChannelRead(channelId: string): void {
+    const wasMentioned = this.#mentioned.delete(channelId);
+    const row = this.#rows.get(channelId);
+    if (row) this.#readMarks.set(channelId, row.lastActiveTs);
+    if (row && (row.unreadCount !== 0 || row.markedUnread)) {
+      this.#update(channelId, () => ({ ...row, unreadCount: 0, markedUnread: false }));
+    } else if (wasMentioned) {
+      this.#notify(channelId);
+    }
+  }
+
+  isMentioned(channelId: string): boolean {
+    return this.#mentioned.has(channelId);
+  }
+
+  clearMentioned(channelId: string): void {
+    if (this.#mentioned.delete(channelId)) this.#notify(channelId);
+  }
+
+  setMutedLocal(channelId: string, muted: boolean): void {
+    this.#update(channelId, (row) => ({ ...row, muted }));
+  }
+
+  setPinnedLocal(
+    channelId: string,
+    pinned: boolean,
+    pinnedAt = pinned ? nowMs() : undefined,
+  ): void {
+    this.#update(channelId, (row) => ({ ...row, pinned, pinnedAt }));
+  }
+
+  /** What the member has written in the composer and not sent; an empty text when nothing. */
+  draftOf(channelId: string): string {
+    return this.#drafts.get(channelId) ?? '';
+  }
+
+  setDraft(channelId: string, text: string): void {
+    if (text === this.draftOf(channelId)) return;
+    if (text) this.#drafts.set(channelId, text);
+    else this.#drafts.delete(channelId);
+    this.#notify(channelId);
+  }
+
+  applyGroupNameLocal(channelId: string, name: string): void {
+    this.#update(channelId, (row) => (row.name === name ? row : { ...row, name }));
+  }
+
+  applyAnnouncementLocal(channelId: string, text: string, ts: number | undefined): void {
+    const announcement = text || undefined;
+    this.#update(channelId, (row) =>
+      row.announcement === announcement && row.announcementTs === ts
+        ? row
+        : { ...row, announcement, announcementTs: ts },
+    );
+  }
+
+  // Badge
+
+  get badge(): ChannelBadge {
+    return this.#badge.value;
+  }
+
+  /** A server badge has arrived since this sign-in. */
+  get badgeKnown(): boolean {
+    return this.#badge.known;
+  }
+
+  get totalUnread(): number {
+    return this.#badge.value.unread;
+  }
+
+  setBadge(badge: ChannelBadge): void {
+    if (this.#badge.set(badge)) this.#notify();
+  }
+
+  // The member's agents
+
+  /** What `MyAgentsLoader` read: the agents of `page` and the guides, all of them the member's. */
+  setMyAgents(page: MyAgentsPage, guides: readonly GuideAgentLite[]): void {
+    this.#myAgentsPage = page;
+    this.#guideAgents = guides;
+    this.#myAgents = new Map([...page.agents, ...guides].map((agent) => [agent.id, agent]));
+    this.#notify();
+  }
+
+  /** The page that the agents came with, for the contacts. */
+  get myAgentsPage(): MyAgentsPage | undefined {
+    return this.#myAgentsPage;
+  }
+
+  get guideAgents(): readonly GuideAgentLite[] {
+    return this.#guideAgents;
+  }
+
+  /** The direct chats of the guide agents. */
+  get guideChannelIdSet(): ReadonlySet<string> {
+    return new Set(this.#guideAgents.flatMap((agent) => agent.dmChannelId || []));
+  }
+
+  get myAgentIds(): Iterable<string> {
+    return this.#myAgents.keys();
+  }
+
+  myAgentOf(agentId: string): GuideAgentLite | undefined {
+    return this.#myAgents.get(agentId);
+  }
+
+  isMyAgent(agentId: string): boolean {
+    return this.#myAgents.has(agentId);
+  }
+
+  /** Empties everything; who listens and the hooks stay. */
+  clearOnLogout(): void {
+    this.#rows.clear();
+    this.setWindowEnds({ atTop: true, hasMore: false });
+    this.#badge.clear();
+    this.#syncSettled = false;
+    this.#mentioned.clear();
+    this.#readMarks.clear();
+    this.#drafts.clear();
+    this.#myAgents = new Map();
+    this.#guideAgents = [];
+    this.#myAgentsPage = undefined;
+    this.#notify();
+  }
+
+  /** Replaces a listed row and tells of it, unless `change` returns the row as it was. */
+  #update(channelId: string, change: (row: ChannelSummary) => ChannelSummary): void {
+    const old = this.#rows.get(channelId);
+    const next = old && change(old);
+    if (!next || next === old) return;
+    this.#rows.put(next);
+    this.#badge.shift(old, next);
+    this.#notify(channelId);
+  }
+
+  #updatePreview(channelId: string, messageId: string, change: (message: Message) => Message) {
+    this.#update(channelId, (row) => {
+      const message = row.lastMessage;
+      if (message?.id !== messageId) return row;
+      const lastMessage = change(message);
+      return lastMessage === message ? row : { ...row, lastMessage };
+    });
+  }
+
+  #setOpenDecisions(channelId: string, change: (count: number) => number): void {
+    this.#update(channelId, (row) => {
+      const openDecisions = Math.max(0, change(row.openDecisions));
+      return openDecisions === row.openDecisions ? row : { ...row, openDecisions };
+    });
+  }
+
+  /** The server still counts decisions whose dismissal waits here. */
+  #withHold(row: ChannelSummary): ChannelSummary {
+    const hold = this.holdCountOf?.(row.id) ?? 0;
+    if (hold === 0 || row.openDecisions === 0) return row;
+    return { ...row, openDecisions: Math.max(0, row.openDecisions - hold) };
+  }
+
+  /** An event that left before the server heard of the reading still counts the messages. */
+  #withReadMark(row: ChannelSummary): ChannelSummary {
+    const readAt = this.#readMarks.get(row.id);
+    if (readAt === undefined || readAt < row.lastActiveTs || row.markedUnread) return row;
+    return row.unreadCount > 0 ? { ...row, unreadCount: 0 } : row;
+  }
+
+  #notify(channelId?: string): void {
+    this.changes.emit();
+    this.rowChanges.emit(channelId);
+  }
+
+  #notifyRows(ids: ReadonlySet<string>): void {
+    if (ids.size === 0) return;
+    this.changes.emit();
+    this.rowSetChanges.emit(ids);
+  }
+}

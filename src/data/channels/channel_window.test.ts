@@ -1,0 +1,347 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../core/kelvo_api_error';
+import { ChannelBadge, ChannelBatch, ChannelPage, ChannelSummary } from '../../protocol/channel';
+import { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
+import { Message } from '../../protocol/message';
+import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
+import { sortedForList } from './channel_order';
+import { ChannelRepository } from './channel_repository';
+import { ChannelWindow } from './channel_window';
+
+const pageSize = 50;
+
+/** A server with 700 chats, c0 the most recent. Requests wait while `held` is set. */
+class ListServer {
+  asked: string[] = [];
+  fail?: unknown;
+  missing: string[] = [];
+  unread = 0;
+  #held?: (() => void)[];
+
+  row(index: number): ChannelSummary {
+    return ChannelSummary.of({ id: `c${index}`, lastActiveTs: 1000 - index });
+  }
+
+  hold() {
+    this.#held = [];
+  }
+
+  /** Lets the requests on hold go on, the later ones first when told so. */
+  async release(order: 'first asked' | 'last asked' = 'first asked') {
+    const held = this.#held ?? [];
+    this.#held = undefined;
+    if (order === 'last asked') held.reverse();
+    for (const go of held) {
+      go();
+      await vi.advanceTimersByTimeAsync(0);
+    }
+  }
+
+  async #answer<T>(request: string, reply: () => T): Promise<T> {
+    this.asked.push(request);
+    const failure = this.fail;
+    const answer = reply();
+    await new Promise<void>((go) => (this.#held ? this.#held.push(go) : go()));
+    if (failure) throw failure;
+    return answer;
+  }
+
+  fetchChannelPage = ({ cursor }: { memberId: string; cursor?: string }) => {
+    const start = Number(cursor ?? 0);
+    const end = start + pageSize;
+    const channels = Array.from({ length: pageSize }, (_, i) => this.row(start + i));
+    const nextCursor = end < 700 ? String(end) : undefined;
+    return this.#answer(`page ${cursor ?? 'first'}`, () =>
+      ChannelPage.of({ channels, nextCursor }),
+    );
+  };
+
+  fetchChannelBatch = (_: string, ids: readonly string[]) =>
+    this.#answer(`batch of ${ids.length}`, () =>
+      ChannelBatch.of({
+        channels: ids
+          .filter((id) => !this.missing.includes(id))
+          .map((id) => ChannelSummary.of({ id, name: 'fetched', lastActiveTs: 2000 })),
+        missing: this.missing,
+      }),
+    );
+
+  fetchChannelBadge = () => this.#answer('badge', () => ChannelBadge.of({ unread: this.unread }));
+}
+
+let server: ListServer;
+let repository: ChannelRepository;
+let list: ChannelWindow;
+let memberId: string | undefined;
+
+const ids = () => sortedForList(repository.channels).map((row) => row.id);
+const pagesAsked = () => server.asked.filter((request) => request.startsWith('page'));
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  memberId = 'me';
+  server = new ListServer();
+  repository = new ChannelRepository(() => memberId);
+  list = new ChannelWindow({ client: server, repository, currentMemberId: () => memberId });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function loadPages(count: number) {
+  await list.loadFirst();
+  for (let page = 1; page < count; page += 1) await list.loadMore();
+}
+
+describe('paging', () => {
+  test('the eleventh page lets the first one go, and scrolling back reads it again', async () => {
+    await loadPages(10);
+    expect(list.state.value).toMatchObject({ atTop: true, headShifts: 0 });
+    await list.loadMore();
+    expect(list.state.value).toMatchObject({ atTop: false, hasMore: true, headShifts: 1 });
+    expect([ids().length, ids()[0], ids().at(-1)]).toEqual([500, 'c50', 'c549']);
+
+    await list.loadPrev();
+    expect(pagesAsked().at(-1)).toBe('page first');
+    expect(list.state.value).toMatchObject({ atTop: true, hasMore: true, headShifts: 2 });
+    expect([ids().length, ids()[0], ids().at(-1)]).toEqual([500, 'c0', 'c499']);
+
+    await list.loadMore();
+    expect(pagesAsked().at(-1)).toBe('page 500');
+  });
+
+  test("the open chat and the guides' chats are never let go", async () => {
+    list.keepIds = () => new Set(['c3']);
+    const guide = GuideAgentLite.of({ id: 'guide', dmChannelId: 'c7' });
+    repository.setMyAgents(MyAgentsPage.of({}), [guide]);
+    await loadPages(12);
+    expect(ids().slice(0, 4)).toEqual(['c3', 'c7', 'c100', 'c101']);
+    expect(ids()).toHaveLength(502);
+  });
+
+  test('the end of the list is the end', async () => {
+    await loadPages(14);
+    expect(list.state.value.hasMore).toBe(false);
+    await list.loadMore();
+    expect(pagesAsked()).toHaveLength(14);
+  });
+
+  test('one page at a time', async () => {
+    await list.loadFirst();
+    server.hold();
+    void list.loadMore();
+    void list.loadMore();
+    expect(list.state.value.tail).toBe('loading');
+    await server.release();
+    expect(pagesAsked()).toEqual(['page first', 'page 50']);
+    expect(list.state.value.tail).toBe('none');
+  });
+
+  test('a failed page shows, and a retry asks for the same one', async () => {
+    await list.loadFirst();
+    server.fail = KelvoApiError.noReply();
+    await list.loadMore();
+    expect(list.state.value.tail).toBe('failed');
+    server.fail = undefined;
+    await list.retryMore();
+    expect(pagesAsked().slice(1)).toEqual(['page 50', 'page 50']);
+    expect(list.state.value.tail).toBe('none');
+    expect(ids()).toHaveLength(100);
+  });
+
+  test('a retry at the end of the list clears a page above that failed', async () => {
+    await loadPages(14);
+    server.fail = KelvoApiError.noReply();
+    await list.loadPrev();
+    expect(list.state.value).toMatchObject({ tail: 'failed', loadingPrev: false });
+    server.fail = undefined;
+    await list.retryMore();
+    expect(list.state.value.tail).toBe('none');
+  });
+
+  test('an expired cursor starts the list again', async () => {
+    await loadPages(3);
+    server.fail = new KelvoApiError({ status: 400, error: 'expired', code: 'CURSOR_INVALID' });
+    const failing = list.loadMore();
+    server.fail = undefined;
+    await failing;
+    await pass(0);
+    expect(pagesAsked().slice(-2)).toEqual(['page 150', 'page first']);
+    expect(ids()).toHaveLength(50);
+    expect(list.state.value).toMatchObject({ tail: 'none', hasMore: true });
+  });
+});
+
+describe('a list that is read anew', () => {
+  test('drops the further page on its way', async () => {
+    await loadPages(2);
+    server.hold();
+    void list.loadMore();
+    void list.loadFirst();
+    await server.release('last asked');
+    expect(ids()).toHaveLength(50);
+    expect(list.state.value.tail).toBe('none');
+  });
+
+  test('drops a further page that was asked for meanwhile: it would leave a gap', async () => {
+    await loadPages(2);
+    server.hold();
+    void list.loadFirst();
+    void list.loadMore();
+    await server.release();
+    expect(ids()).toHaveLength(50);
+    await list.loadMore();
+    expect(ids()).toEqual(Array.from({ length: 100 }, (_, i) => `c${i}`));
+  });
+
+  test('goes on paging where it was when it fails', async () => {
+    await loadPages(2);
+    server.hold();
+    void list.loadMore();
+    server.fail = KelvoApiError.noReply();
+    const first = expect(list.loadFirst()).rejects.toThrow(KelvoApiError);
+    await server.release();
+    await first;
+    expect(list.state.value).toMatchObject({ tail: 'none', hasMore: true });
+    server.fail = undefined;
+    await list.loadMore();
+    expect(ids()).toHaveLength(150);
+  });
+
+  test('is read once for all who need a first page, and not after that', async () => {
+    await Promise.all([list.ensureFirst(), list.ensureFirst()]);
+    await list.ensureFirst();
+    expect(pagesAsked()).toEqual(['page first']);
+  });
+});
+
+describe('single rows', () => {
+  const batches = () => server.asked.filter((request) => request.startsWith('batch'));
+
+  test('those of a moment are read together, fifty at a time', async () => {
+    await list.loadFirst();
+    const ensured = list.ensure(Array.from({ length: 120 }, (_, i) => `far${i}`));
+    void list.ensure(['far0', '']);
+    await pass(49);
+    expect(batches()).toEqual([]);
+    await pass(1);
+    await ensured;
+    expect(batches()).toEqual(['batch of 50', 'batch of 50', 'batch of 20']);
+    expect(repository.channels).toHaveLength(170);
+  });
+
+  test('which rows find a place', async () => {
+    await loadPages(11);
+    repository.refreshBoundRow('c50');
+    repository.refreshBoundRow('c51');
+    repository.dropRows(new Set(['c51']));
+    const message = Message.of({ id: 'm' });
+    repository.applyMsgNew(ClientMsgNewEnvelope.of({ channelId: 'far', message }));
+    void list.ensure(['wanted']);
+    await pass(50);
+    const fetched = repository.channels.filter((row) => row.name === 'fetched');
+    // The row let go meanwhile stays away, and so does the head's while the list is below it.
+    expect(fetched.map((row) => row.id)).toEqual(['c50', 'wanted']);
+  });
+
+  test('a row that the server no longer has goes, unless more than a refresh was asked', async () => {
+    await list.loadFirst();
+    server.missing = ['c1', 'c2'];
+    repository.refreshBoundRow('c1');
+    repository.refreshBoundRow('c2');
+    void list.ensure(['c2']);
+    await pass(50);
+    expect(ids().slice(0, 2)).toEqual(['c0', 'c2']);
+  });
+
+  test('a failed batch lets its waiters go on', async () => {
+    server.fail = KelvoApiError.noReply();
+    const ensured = list.ensure(['far']);
+    await pass(50);
+    await expect(ensured).resolves.toBeUndefined();
+  });
+
+  test("the guides' chats are listed, however old", async () => {
+    const guide = GuideAgentLite.of({ id: 'guide', dmChannelId: 'far' });
+    repository.setMyAgents(MyAgentsPage.of({}), [guide]);
+    await list.loadFirst();
+    await pass(50);
+    expect(repository.channelOf('far')).toBeDefined();
+  });
+});
+
+describe('the badge', () => {
+  /** A change of the rows that the badge follows. */
+  const shift = () => repository.setMutedLocal('c0', !repository.channelOf('c0')?.muted);
+
+  beforeEach(async () => {
+    server.row = (index) => ChannelSummary.of({ id: `c${index}`, unreadCount: 1 });
+    server.unread = 50;
+    await list.loadFirst();
+  });
+
+  test('is read again when the rows overtook the answer, at most twice', async () => {
+    const answers = [10, 20, 30, 40];
+    server.fetchChannelBadge = async () => {
+      shift();
+      return ChannelBadge.of({ unread: answers.shift() });
+    };
+    await list.loadFirst();
+    await pass(0);
+    expect(repository.totalUnread).toBe(30);
+    expect(answers).toEqual([40]);
+  });
+
+  test('is read once for all changes of a moment that only the server can count', async () => {
+    server.asked = [];
+    server.unread = 3;
+    repository.removeChannelLocal('c1');
+    for (const id of ['new', 'newer']) {
+      repository.applyMsgNew(
+        ClientMsgNewEnvelope.of({ channelId: id, message: Message.of({ id: 'm' }) }),
+      );
+    }
+    await pass(299);
+    expect(server.asked).not.toContain('badge');
+    await pass(1);
+    expect(server.asked.filter((request) => request === 'badge')).toHaveLength(1);
+    expect(repository.totalUnread).toBe(3);
+  });
+
+  test('of a new round does not wait for one that hangs', async () => {
+    server.hold();
+    void list.loadFirst();
+    server.unread = 7;
+    void list.loadFirst();
+    await server.release('last asked');
+    expect(repository.totalUnread).toBe(7);
+  });
+});
+
+test('what began under one sign-in never touches the next', async () => {
+  await loadPages(2);
+  server.hold();
+  void list.loadMore();
+  void list.ensure(['far']);
+  await pass(50);
+  void list.ensure(['later']);
+  memberId = undefined;
+  repository.clearOnLogout();
+  list.clearOnLogout();
+  expect(list.state.value).toEqual({
+    tail: 'none',
+    loadingPrev: false,
+    hasMore: false,
+    atTop: true,
+    headShifts: 0,
+  });
+  memberId = 'next';
+  const asked = server.asked.length;
+  await server.release();
+  await pass(1000);
+  expect(server.asked).toHaveLength(asked);
+  expect(repository.channels).toEqual([]);
+  await list.ensureFirst();
+  expect(ids()).toHaveLength(50);
+});

@@ -1,0 +1,112 @@
+import type { ChannelBatch } from '../../protocol/channel';
+import type { ChannelRepository } from './channel_repository';
+
+export interface ChannelBatchClient {
+  fetchChannelBatch(memberId: string, channelIds: readonly string[]): Promise<ChannelBatch>;
+}
+
+interface RowBatchesSetup {
+  client: ChannelBatchClient;
+  repository: ChannelRepository;
+  currentMemberId: () => string | undefined;
+  /** Rises when what is on its way counts no more. */
+  generation: () => number;
+}
+
+/** Why a row is read; of several reasons the highest counts. */
+enum Reason {
+  /** Its listed copy is incomplete; when the server has none, the row goes. */
+  refresh,
+  /** Its listed copy is outdated. */
+  outdated,
+  /** A live event named it: a new row has its place at the top. */
+  head,
+  /** It must be listed, wherever the window is. */
+  ensure,
+}
+
+const delay = 50;
+const batchSize = 50;
+
+/** Reads single rows, those of a moment together. */
+export class RowBatches {
+  readonly #setup: RowBatchesSetup;
+  #wanted = new Map<string, Reason>();
+  #waiters: (() => void)[] = [];
+  #timer?: ReturnType<typeof setTimeout>;
+
+  constructor(setup: RowBatchesSetup) {
+    this.#setup = setup;
+  }
+
+  want(channelId: string, head: boolean): void {
+    this.#add([channelId], head ? Reason.head : Reason.outdated);
+  }
+
+  refresh(channelIds: readonly string[]): void {
+    this.#add(channelIds, Reason.refresh);
+  }
+
+  /** Resolves after the batch; one that a sign-out cuts off never does. */
+  async ensure(channelIds: readonly string[]): Promise<void> {
+    const ids = channelIds.filter((id) => id !== '');
+    if (ids.length === 0) return;
+    this.#add(ids, Reason.ensure);
+    await new Promise<void>((resolve) => this.#waiters.push(resolve));
+  }
+
+  clear(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    this.#wanted.clear();
+    this.#waiters = [];
+  }
+
+  #add(channelIds: readonly string[], reason: Reason): void {
+    for (const id of channelIds) {
+      this.#wanted.set(id, Math.max(reason, this.#wanted.get(id) ?? reason));
+    }
+    this.#timer ??= setTimeout(() => void this.#flush(), delay);
+  }
+
+  async #flush(): Promise<void> {
+    const wanted = this.#wanted;
+    const waiters = this.#waiters;
+    this.#timer = undefined;
+    this.#wanted = new Map();
+    this.#waiters = [];
+    try {
+      await this.#read(wanted);
+    } catch {
+      // The rows stay as they are until they are wanted again.
+    }
+    for (const resolve of waiters) resolve();
+  }
+
+  async #read(wanted: ReadonlyMap<string, Reason>): Promise<void> {
+    const { client, currentMemberId, generation } = this.#setup;
+    const memberId = currentMemberId();
+    if (!memberId) return;
+    const begun = generation();
+    const ids = [...wanted.keys()];
+    for (let at = 0; at < ids.length; at += batchSize) {
+      const batch = await client.fetchChannelBatch(memberId, ids.slice(at, at + batchSize));
+      if (generation() !== begun) return;
+      this.#apply(batch, wanted);
+    }
+  }
+
+  #apply({ channels, missing }: ChannelBatch, wanted: ReadonlyMap<string, Reason>): void {
+    const { repository } = this.#setup;
+    const listed = channels.filter((row) => repository.channelOf(row.id));
+    const unlisted = (reason: Reason) =>
+      channels.filter((row) => wanted.get(row.id) === reason && !listed.includes(row));
+    const heads = unlisted(Reason.head);
+    const ensured = unlisted(Reason.ensure);
+    repository.addRows(heads, true);
+    repository.addRows([...listed, ...ensured]);
+    for (const id of missing) {
+      if (wanted.get(id) === Reason.refresh) repository.removeChannelLocal(id);
+    }
+  }
+}

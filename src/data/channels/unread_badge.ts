@@ -1,0 +1,68 @@
+import { ChannelBadge, type ChannelSummary } from '../../protocol/channel';
+
+/** Unread counts stop here; a badge that reached it is capped. */
+export const unreadLimit = 100;
+
+/** What the row adds to the badge. */
+export function badgeWeight(row: ChannelSummary | undefined): number {
+  if (!row || row.muted) return 0;
+  return row.unreadCount >= 1 ? row.unreadCount : Number(row.markedUnread);
+}
+
+/** What the badge asks of whoever reads the server's count. */
+export interface UnreadBadgeHooks {
+  /** The count here can't be told any more: read the server's. */
+  badgeStale(): void;
+  /** The count moved: a reading that is on its way is outdated. */
+  badgeShifted(): void;
+}
+
+/** The app-wide unread badge: the server's count, kept in step with the rows between readings. */
+export class UnreadBadge {
+  #value = ChannelBadge.of({});
+  #known = false;
+  hooks?: UnreadBadgeHooks;
+
+  get value(): ChannelBadge {
+    return this.#value;
+  }
+
+  /** A reading of the server has arrived. */
+  get known(): boolean {
+    return this.#known;
+  }
+
+  /** Takes the server's reading; tells whether anything changed. */
+  set(reading: ChannelBadge): boolean {
+    const next = limited(reading.unread, reading.capped);
+    const same = next.unread === this.#value.unread && next.capped === this.#value.capped;
+    if (this.#known && same) return false;
+    this.#known = true;
+    this.#value = next;
+    return true;
+  }
+
+  /** Follows one row's change. */
+  shift(before: ChannelSummary | undefined, after: ChannelSummary | undefined): void {
+    const change = badgeWeight(after) - badgeWeight(before);
+    if (change === 0) return;
+    if (this.#value.capped) {
+      // How many lie beyond the limit is not known here.
+      if (change < 0) this.hooks?.badgeStale();
+      return;
+    }
+    const unread = this.#value.unread + change;
+    if (unread < 0) this.hooks?.badgeStale();
+    this.#value = limited(Math.max(0, unread));
+    this.hooks?.badgeShifted();
+  }
+
+  clear(): void {
+    this.#value = ChannelBadge.of({});
+    this.#known = false;
+  }
+}
+
+function limited(unread: number, capped = false): ChannelBadge {
+  return { unread: Math.min(unread, unreadLimit), capped: capped || unread >= unreadLimit };
+}

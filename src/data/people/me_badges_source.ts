@@ -1,0 +1,55 @@
+import { Emitter } from '../../core/notifier';
+import { MeBadges } from '../../protocol/my_settings';
+
+const refreshDelay = 300;
+
+/** How many friend requests and join requests wait for the member, by the server's count. */
+export class MeBadgesSource {
+  readonly changes = new Emitter();
+
+  readonly #fetch: () => Promise<MeBadges>;
+  #badges = MeBadges.of({});
+  #timer?: ReturnType<typeof setTimeout>;
+  /** Rises with each refresh and at the end of a sign-in: only the last answer counts. */
+  #generation = 0;
+
+  constructor(fetch: () => Promise<MeBadges>) {
+    this.#fetch = fetch;
+  }
+
+  get badges(): MeBadges {
+    return this.#badges;
+  }
+
+  /** Reads the counts in a moment, once for all who ask until then. */
+  refreshSoon(): void {
+    this.#timer ??= setTimeout(() => {
+      // The counts stay as they are until the next event.
+      this.refresh().catch(() => {});
+    }, refreshDelay);
+  }
+
+  /** Reads the counts now; fails with the server's error. */
+  async refresh(): Promise<void> {
+    const generation = this.#begin();
+    const badges = await this.#fetch();
+    if (generation === this.#generation) this.#set(badges);
+  }
+
+  clear(): void {
+    this.#begin();
+    this.#set(MeBadges.of({}));
+  }
+
+  #begin(): number {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    this.#generation += 1;
+    return this.#generation;
+  }
+
+  #set(badges: MeBadges): void {
+    this.#badges = badges;
+    this.changes.emit();
+  }
+}

@@ -1,0 +1,34 @@
+import type { DeviceView } from '../../protocol/device';
+import type { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
+
+interface MyAgentsClient {
+  fetchMyAgentsPage(page: { role?: string; limit: number }): Promise<MyAgentsPage>;
+  listDevices(): Promise<readonly DeviceView[]>;
+}
+
+interface MyAgentsLoad {
+  client: MyAgentsClient;
+  channels: { setMyAgents(page: MyAgentsPage, guides: readonly GuideAgentLite[]): void };
+  /** Nobody wants the result any more. */
+  isStale: () => boolean;
+}
+
+const limit = 200;
+
+/** Reads the member's agents and guides with their devices; fails with the server's error. */
+export async function refresh({ client, channels, isStale }: MyAgentsLoad): Promise<void> {
+  const [guides, mine] = await Promise.all([
+    client.fetchMyAgentsPage({ role: 'guide', limit }),
+    client.fetchMyAgentsPage({ limit }),
+  ]);
+  const devices = guides.agents.length > 0 ? await client.listDevices().catch(() => []) : [];
+  if (isStale()) return;
+  const byId = new Map(devices.map((device) => [device.deviceId, device]));
+  const withDevice = (agent: GuideAgentLite): GuideAgentLite => {
+    const device = byId.get(agent.hostDeviceId ?? '');
+    if (!device) return agent;
+    return { ...agent, hostDeviceName: device.deviceName, hostDeviceOnline: device.online };
+  };
+  const agents = mine.agents.filter((agent) => agent.status === 'active').map(withDevice);
+  channels.setMyAgents({ agents, nextCursor: mine.nextCursor }, guides.agents.map(withDevice));
+}

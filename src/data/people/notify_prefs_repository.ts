@@ -1,0 +1,168 @@
+import { ChangeNotifier } from '../../core/notifier';
+import type { MyNotifyPrefsView, NotifyPrefsPeer } from '../../protocol/notify_prefs';
+import type { ClientNotifyPrefsUpdatedEnvelope } from '../../protocol/server_envelopes';
+
+export interface NotifyPrefsClient {
+  getMyNotifyPrefs(): Promise<MyNotifyPrefsView>;
+  updateMyNotifyHideDetail(hideDetail: boolean): Promise<MyNotifyPrefsView>;
+  putNotifyHidePeer(peerId: string, hidden: boolean): Promise<NotifyPrefsPeer>;
+}
+
+interface Prefs {
+  readonly hideDetail: boolean;
+  readonly hiddenPeers: ReadonlySet<string>;
+}
+
+interface PrefsChange {
+  readonly hideDetail?: boolean;
+  readonly peer?: NotifyPrefsPeer;
+}
+
+const defaults: Prefs = { hideDetail: false, hiddenPeers: new Set() };
+
+/**
+ * What the member's notifications show. A switch flips at once; neither a reload that was answered
+ * before nor one that meets a write on its way flips it back.
+ */
+export class NotifyPrefsRepository extends ChangeNotifier {
+  readonly #client: NotifyPrefsClient;
+  #prefs = defaults;
+  #refreshing = false;
+  #refreshAgain = false;
+  /** What changed during the reload, whose answer may not know of it. */
+  #meanwhile: PrefsChange[] = [];
+  #writingHideDetail = false;
+  readonly #writingPeers = new Set<string>();
+  /** Rises at the end of a sign-in: answers from before are dropped. */
+  #signIn = 0;
+
+  constructor(client: NotifyPrefsClient) {
+    super();
+    this.#client = client;
+  }
+
+  /** Notifications leave out what a message says. */
+  get hideDetail(): boolean {
+    return this.#prefs.hideDetail;
+  }
+
+  /** The same for the chat with one person or agent. */
+  isPeerHidden(peerId: string): boolean {
+    return this.#prefs.hiddenPeers.has(peerId);
+  }
+
+  /** Reads the preferences again, and once more if asked while it does. Never fails. */
+  async refresh(): Promise<void> {
+    this.#refreshAgain = true;
+    if (this.#refreshing) return;
+    this.#refreshing = true;
+    const signIn = this.#signIn;
+    while (this.#refreshAgain) {
+      this.#refreshAgain = false;
+      this.#meanwhile = [];
+      try {
+        const view = await this.#client.getMyNotifyPrefs();
+        if (signIn !== this.#signIn) return;
+        this.#takeView(view);
+      } catch (error) {
+        if (signIn !== this.#signIn) return;
+        console.warn(`[notify-prefs] 取设置失败：${error}`);
+      }
+    }
+    this.#refreshing = false;
+  }
+
+  applyUpdated({ hideDetail, peer }: ClientNotifyPrefsUpdatedEnvelope): void {
+    this.#record({ hideDetail, peer });
+    this.#change({ hideDetail, peer });
+  }
+
+  /** Fails with the server's error, the switch being back by then. */
+  async setHideDetail(hideDetail: boolean): Promise<void> {
+    if (this.#writingHideDetail) return;
+    const signIn = this.#signIn;
+    const old = this.#prefs.hideDetail;
+    this.#writingHideDetail = true;
+    this.#change({ hideDetail });
+    try {
+      const view = await this.#client.updateMyNotifyHideDetail(hideDetail);
+      if (signIn !== this.#signIn) return;
+      this.#writingHideDetail = false;
+      this.#record({ hideDetail: view.hideDetail });
+      this.#takeView(view);
+    } catch (error) {
+      if (signIn === this.#signIn) {
+        this.#writingHideDetail = false;
+        if (this.hideDetail === hideDetail) this.#change({ hideDetail: old });
+      }
+      throw error;
+    }
+  }
+
+  /** Fails with the server's error, the switch being back by then. */
+  async setPeerHidden(peerId: string, hidden: boolean): Promise<void> {
+    if (this.#writingPeers.has(peerId)) return;
+    const signIn = this.#signIn;
+    const old = this.isPeerHidden(peerId);
+    this.#writingPeers.add(peerId);
+    this.#change({ peer: { peerId, hidden } });
+    try {
+      const peer = await this.#client.putNotifyHidePeer(peerId, hidden);
+      if (signIn !== this.#signIn) return;
+      this.#writingPeers.delete(peerId);
+      this.#record({ peer });
+      this.#change({ peer });
+    } catch (error) {
+      if (signIn === this.#signIn) {
+        this.#writingPeers.delete(peerId);
+        if (this.isPeerHidden(peerId) === hidden) this.#change({ peer: { peerId, hidden: old } });
+      }
+      throw error;
+    }
+  }
+
+  clearOnLogout(): void {
+    this.#signIn += 1;
+    this.#refreshing = false;
+    this.#refreshAgain = false;
+    this.#writingHideDetail = false;
+    this.#writingPeers.clear();
+    this.#set(defaults);
+  }
+
+  #record(change: PrefsChange): void {
+    if (this.#refreshing) this.#meanwhile.push(change);
+  }
+
+  /** The server's answer, but for what is being written and what changed since it was asked. */
+  #takeView(view: MyNotifyPrefsView): void {
+    const hideDetail = this.#writingHideDetail ? this.hideDetail : view.hideDetail;
+    let next: Prefs = { hideDetail, hiddenPeers: new Set(view.hiddenPeerIds) };
+    for (const peerId of this.#writingPeers) {
+      next = changed(next, { peer: { peerId, hidden: this.isPeerHidden(peerId) } });
+    }
+    this.#set(this.#meanwhile.reduce(changed, next));
+  }
+
+  #change(change: PrefsChange): void {
+    this.#set(changed(this.#prefs, change));
+  }
+
+  #set(next: Prefs): void {
+    const old = this.#prefs;
+    this.#prefs = next;
+    const isSame =
+      next.hideDetail === old.hideDetail &&
+      next.hiddenPeers.size === old.hiddenPeers.size &&
+      [...next.hiddenPeers].every((peerId) => old.hiddenPeers.has(peerId));
+    if (!isSame) this.notify();
+  }
+}
+
+function changed({ hideDetail, hiddenPeers }: Prefs, change: PrefsChange): Prefs {
+  const { peer } = change;
+  const peers = new Set(hiddenPeers);
+  if (peer?.hidden) peers.add(peer.peerId);
+  else if (peer) peers.delete(peer.peerId);
+  return { hideDetail: change.hideDetail ?? hideDetail, hiddenPeers: peers };
+}
