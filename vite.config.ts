@@ -1,7 +1,19 @@
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
+
+/** `/gallery` shows the developers' page of widgets; it is not part of the built app. */
+const gallery: Plugin = {
+  name: 'gallery',
+  configureServer(server) {
+    server.middlewares.use((request, _response, next) => {
+      if (request.url?.split('?')[0] === '/gallery') request.url = '/gallery.html';
+      next();
+    });
+  },
+};
 
 export default defineConfig({
-  plugins: [react({ compiler: true })],
-  build: { target: 'chrome111', outDir: 'dist' },
+  plugins: [react({ compiler: true }), gallery],
+  // The app is used in current phone browsers and their web views.
+  build: { target: 'chrome123', outDir: 'dist' },
 });

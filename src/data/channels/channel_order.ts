@@ -12,6 +12,6 @@ export function sortedForList(rows: Iterable<ChannelSummary>): ChannelSummary[] 
   return [...rows].sort(compareForList);
 }
 
-function activityOf(row: ChannelSummary): number {
+export function activityOf(row: ChannelSummary): number {
   return row.lastActiveTs || (row.lastMessage?.ts ?? row.createdAt);
 }

@@ -1,0 +1,48 @@
+import { createHash } from 'node:crypto';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type RunningServer, startServer } from '../start_server';
+import { TestMember } from '../test_member';
+
+let server: RunningServer;
+let demo: TestMember;
+
+beforeAll(async () => {
+  server = await startServer({ port: 0, pace: 0, life: false });
+  demo = await TestMember.signIn(server, 'demo');
+});
+afterAll(() => server.close());
+
+const upload = async (file: File) => {
+  const form = new FormData();
+  form.append('userId', demo.id);
+  form.append('file', file);
+  const headers = { authorization: `Bearer ${demo.token}` };
+  const response = await fetch(`${server.url}/api/upload`, { method: 'POST', headers, body: form });
+  return ((await response.json()) as { data: Record<string, unknown> }).data;
+};
+
+const open = async (url: unknown, range?: string) => {
+  const { ticket } = await demo.get<{ ticket: string }>('/api/auth/media-ticket');
+  return fetch(`${server.url}${url}?mt=${ticket}`, { headers: range ? { range } : {} });
+};
+
+it('keeps an upload under the digest of its content and gives any part of it', async () => {
+  const text = '第一行\n第二行\n';
+  const saved = await upload(new File([text], '会议 纪要.TXT', { type: 'text/plain' }));
+  const digest = createHash('sha256').update(text).digest('hex');
+  expect(saved).toMatchObject({ url: `/uploads/${digest}.txt`, name: '会议 纪要.TXT', size: 20 });
+  expect(await (await open(saved.url)).text()).toBe(text);
+  const part = await open(saved.url, 'bytes=10-18');
+  expect([part.status, part.headers.get('content-range')]).toEqual([206, 'bytes 10-18/20']);
+  expect(await part.text()).toBe('第二行');
+  expect((await open(saved.url, 'bytes=20-')).status).toBe(416);
+});
+
+it('measures pictures and never lets a page open in place', async () => {
+  const picture = server.world.files.get('/uploads/pictures/IMG_2041.png');
+  const png = new File([new Uint8Array(picture?.body ?? [])], 'a.png', { type: 'image/png' });
+  expect(await upload(png)).toMatchObject({ w: 1200, h: 800 });
+  const page = await upload(new File(['<script>'], 'a.html', { type: 'text/html' }));
+  const shown = await open(page.url);
+  expect(shown.headers.get('content-disposition')).toMatch(/^attachment/);
+});

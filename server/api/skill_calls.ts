@@ -1,0 +1,105 @@
+import type { FastifyInstance } from 'fastify';
+import { ApiError, notFound } from '../core/api_error';
+import { pageOf } from '../core/page';
+import { type Call, textOf } from '../core/request_values';
+import type { Skill } from '../world/catalogue';
+import type { ServerContext } from './context';
+
+/** Skills of a member's agents: shared by all of them, of a single one, or built in. */
+export function skillCalls(app: FastifyInstance, { world }: ServerContext): void {
+  const view = (skill: Skill) => {
+    const { ownerId, content, readCount, ...shown } = skill;
+    const lastReadAtMs = Date.now() - 5 * 3600_000;
+    return {
+      ...shown,
+      location: `~/.kelvo/skills/${skill.dirName}`,
+      agentName: skill.agentId && world.user(skill.agentId).name,
+      usage: {
+        readCount,
+        lastReadAtMs,
+        lastAgentId: 'agent_aqi',
+        lastAgentName: '阿启',
+        agentCount: 1,
+      },
+    };
+  };
+
+  const own = (memberId: string) => world.skills.filter((skill) => skill.ownerId === memberId);
+
+  function find(memberId: string, locator: Readonly<Record<string, unknown>>): Skill {
+    const skill = own(memberId).find(
+      (one) =>
+        one.dirName === locator.dirName &&
+        one.level === locator.level &&
+        (one.agentId ?? '') === textOf(locator.agentId),
+    );
+    if (!skill) throw notFound('技能');
+    return skill;
+  }
+
+  app.get<Call>('/api/skills', async ({ query, member }) => {
+    const { agentId } = query;
+    const skills = own(member.id).filter(
+      (skill) => !agentId || (!skill.archived && (!skill.agentId || skill.agentId === agentId)),
+    );
+    const page = pageOf(skills, (skill) => [skill.archived ? 1 : 0, skill.dirName], query);
+    return {
+      skills: page.items.map((skill) => ({ ...view(skill), shadowedLevels: [] })),
+      total: skills.length,
+      diagnostics: [],
+      nextCursor: page.nextCursor,
+    };
+  });
+
+  app.get<Call>('/api/skills/usage', async ({ query, member }) => {
+    const skill = own(member.id).find((one) => one.dirName === query.dirName);
+    const agentId = skill?.agentId ?? 'agent_aqi';
+    const { readCount = 0 } = skill ?? {};
+    const lastReadAtMs = Date.now() - 5 * 3600_000;
+    const usage = { agentId, agentName: world.user(agentId).name, readCount, lastReadAtMs };
+    return { usageStats: readCount > 0 ? [usage] : [] };
+  });
+
+  app.get<Call>('/api/skills/detail', async ({ query, member }) => {
+    const skill = find(member.id, query);
+    return { detail: { ...view(skill), content: skill.content, diagnostics: [] } };
+  });
+
+  app.post<Call>('/api/skills/install', async ({ body, member }) => {
+    const dirName = folderOf(Buffer.from(textOf(body.zipBase64), 'base64'));
+    const skill: Skill = {
+      ownerId: member.id,
+      dirName,
+      name: dirName,
+      description: '刚刚安装的技能',
+      level: body.level === 'agent' ? 'agent' : 'machine',
+      agentId: textOf(body.agentId) || undefined,
+      content: `# ${dirName}`,
+      readCount: 0,
+      archived: false,
+    };
+    world.skills.push(skill);
+    return { installed: view(skill) };
+  });
+
+  app.post<Call>('/api/skills/uninstall', async ({ body, member }) => {
+    const skill = find(member.id, body);
+    if (skill.level === 'builtin') throw new ApiError(400, 'SKILL_BUILTIN', '内置技能不能卸载');
+    skill.archived = true;
+    return { uninstalled: true };
+  });
+
+  app.post<Call>('/api/skills/restore', async ({ body, member }) => {
+    find(member.id, body).archived = false;
+    return { restored: true };
+  });
+}
+
+/** The folder at the top of a zip file, from the name of its first entry. */
+function folderOf(zip: Buffer): string {
+  const isZip = zip.length > 30 && zip.readUInt32LE(0) === 0x04034b50;
+  const name = isZip ? zip.toString('utf8', 30, 30 + zip.readUInt16LE(26)) : '';
+  const folder = name.split('/')[0]?.replace(/\.\w+$/, '');
+  if (!folder) throw new ApiError(400, 'SKILL_PACKAGE_INVALID', '不是有效的技能包');
+  return folder;
+}

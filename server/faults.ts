@@ -1,0 +1,99 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import type { WebSocket } from 'ws';
+
+interface CallFault {
+  readonly call: string;
+  readonly act: (reply: FastifyReply) => Promise<void>;
+  timesLeft: number;
+}
+
+/**
+ * What tests use to make the server slow, failing, cut off or silent; `clear()` ends it all.
+ *
+ *     server.faults.fail('/api/channels', 500);            every call to this path, any method
+ *     server.faults.fail('POST /api/upload', 503, {}, 1);  only the next one
+ *     server.faults.delay('/api/channels/:channelId/messages', 2000);
+ *     server.faults.dropSockets();
+ *
+ * A call is named by its path or by its pattern, with the method in front where it matters.
+ */
+export class Faults {
+  private callFaults: CallFault[] = [];
+
+  /** Every open socket, identified or not. */
+  readonly sockets = new Set<WebSocket>();
+  /** New sockets are turned away with a 503. */
+  refuseSockets = false;
+  /** Sockets open, but identify is never answered and nothing else is heard. */
+  ignoreIdentify = false;
+  /** Identify is refused; with "SERVER_UNAVAILABLE" a client may try again. */
+  refuseIdentify: { readonly code: string; readonly error: string } | undefined;
+  /** Messages are refused: `{ code: 'MESSAGE_SEND_BUSY', reason: '' }`. */
+  refuseMessages: { readonly code: string; readonly reason: string } | undefined;
+  /** Kinds of envelope that never leave the server; "*" holds back all of them. */
+  readonly heldKinds = new Set<string>();
+  /** How long frames from clients lie around before the server looks at them. */
+  frameDelayMs = 0;
+
+  fail(call: string, status: number, body: object = {}, times = Number.POSITIVE_INFINITY): void {
+    const error = { ok: false, error: '服务器开小差了', code: 'SERVER_ERROR', ...body };
+    this.answer(call, error, times, status);
+  }
+
+  /** Answers with exactly this body in place of the real one. */
+  answer(call: string, body: unknown, times = Number.POSITIVE_INFINITY, status = 200): void {
+    this.add(call, times, async (reply) => {
+      await reply.code(status).type('application/json').send(JSON.stringify(body));
+    });
+  }
+
+  delay(call: string, ms: number, times = Number.POSITIVE_INFINITY): void {
+    this.add(call, times, () => new Promise((resolve) => setTimeout(resolve, ms).unref()));
+  }
+
+  /** Breaks the connection without an answer, as a lost network does. */
+  cut(call: string, times = Number.POSITIVE_INFINITY): void {
+    this.add(call, times, async (reply) => {
+      reply.hijack();
+      reply.raw.destroy();
+    });
+  }
+
+  dropSockets(): void {
+    for (const socket of this.sockets) socket.terminate();
+  }
+
+  clear(): void {
+    this.callFaults = [];
+    this.refuseSockets = false;
+    this.ignoreIdentify = false;
+    this.refuseIdentify = undefined;
+    this.refuseMessages = undefined;
+    this.heldKinds.clear();
+    this.frameDelayMs = 0;
+  }
+
+  /** Runs before every call. */
+  async onCall(request: FastifyRequest, reply: FastifyReply): Promise<void> {
+    for (const fault of this.callFaults) {
+      if (fault.timesLeft <= 0 || !names(fault.call, request)) continue;
+      fault.timesLeft--;
+      await fault.act(reply);
+      if (reply.sent) return;
+    }
+  }
+
+  mayPass(kind: string): boolean {
+    return !this.heldKinds.has(kind) && !this.heldKinds.has('*');
+  }
+
+  private add(call: string, times: number, act: CallFault['act']): void {
+    this.callFaults.push({ call, act, timesLeft: times });
+  }
+}
+
+function names(call: string, request: FastifyRequest): boolean {
+  const [path = '', method = request.method] = call.split(' ').reverse();
+  const pathname = request.url.split('?')[0];
+  return method === request.method && (path === pathname || path === request.routeOptions.url);
+}

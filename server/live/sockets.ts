@@ -1,0 +1,45 @@
+import type { WebSocket } from 'ws';
+import type { Push } from '../world/world';
+
+/** The sockets of members who have identified themselves. */
+export class Sockets {
+  private readonly byMember = new Map<string, Set<WebSocket>>();
+
+  /** Lets tests hold back what goes out. */
+  constructor(private readonly mayPass: (kind: string) => boolean) {}
+
+  add(memberId: string, socket: WebSocket): void {
+    const sockets = this.byMember.get(memberId) ?? new Set();
+    this.byMember.set(memberId, sockets.add(socket));
+  }
+
+  remove(memberId: string, socket: WebSocket): void {
+    this.byMember.get(memberId)?.delete(socket);
+  }
+
+  isOnline(memberId: string): boolean {
+    return (this.byMember.get(memberId)?.size ?? 0) > 0;
+  }
+
+  readonly push: Push = (userIds, kind, fields, except) => {
+    let frame: string | undefined;
+    for (const userId of userIds) {
+      for (const socket of this.byMember.get(userId) ?? []) {
+        if (socket === except) continue;
+        frame ??= encode(kind, fields);
+        this.sendFrame(socket, kind, frame);
+      }
+    }
+  };
+
+  reply(socket: WebSocket, kind: string, fields: Readonly<Record<string, unknown>>): void {
+    this.sendFrame(socket, kind, encode(kind, fields));
+  }
+
+  private sendFrame(socket: WebSocket, kind: string, frame: string): void {
+    if (this.mayPass(kind)) socket.send(frame);
+  }
+}
+
+const encode = (kind: string, fields: Readonly<Record<string, unknown>>) =>
+  JSON.stringify({ kind, ts: Date.now(), ...fields });

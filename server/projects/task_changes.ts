@@ -1,0 +1,137 @@
+import { ApiError } from '../core/api_error';
+import type { User } from '../world/user';
+import type { World } from '../world/world';
+import type { Task, TaskQuestion } from './records';
+import { blockersOf, isOpen, tasksOf } from './task_rules';
+import { downstreamOf } from './task_view';
+import { tellTask } from './telling';
+
+export const stateChanged = (message: string) => new ApiError(400, 'PROJECT_INVALID', message);
+
+export type NewTask = Pick<Task, 'projectId' | 'title' | 'content' | 'creatorId'> & Partial<Task>;
+
+/** A task with everything that it does not start with left empty. */
+export const newTask = (world: World, given: NewTask): Task => {
+  const now = Date.now();
+  const task: Task = {
+    taskId: world.ids.next('task'),
+    status: 'todo',
+    blockedBy: [],
+    workedMs: 0,
+    holdAfterDone: false,
+    artifacts: [],
+    notes: [],
+    events: [],
+    contentRev: 1,
+    createdAt: now,
+    updatedAt: now,
+    ...given,
+  };
+  world.tasks.set(task.taskId, task);
+  return task;
+};
+
+/** Puts a task that has an assignee into the queue; agents begin at once when they are free. */
+export function enqueue(world: World, task: Task, by: User): void {
+  if (!task.assigneeId || task.status !== 'todo') return;
+  task.status = 'queued';
+  task.queueOrder = Date.now();
+  tellTask(world, task, by.id, 'queued', { queuePosition: 1 });
+  startNext(world, task.projectId, task.assigneeId);
+}
+
+/** Starts the first task in an agent's queue that nothing holds up, unless it is busy with another. */
+export function startNext(world: World, projectId: string, assigneeId: string): void {
+  if (!world.agents.has(assigneeId)) return;
+  const own = tasksOf(world, projectId).filter((task) => task.assigneeId === assigneeId);
+  if (own.some((task) => task.status === 'in_progress')) return;
+  const next = own
+    .filter((task) => task.status === 'queued' && blockersOf(world, task).length === 0)
+    .sort((a, b) => (a.queueOrder ?? 0) - (b.queueOrder ?? 0))[0];
+  if (next) start(world, next, assigneeId, true);
+}
+
+export function start(world: World, task: Task, actorId: string, autoStarted: boolean): void {
+  task.status = 'in_progress';
+  task.startedAt ??= Date.now();
+  task.workingSince = Date.now();
+  tellTask(world, task, actorId, 'started', { autoStarted });
+}
+
+/** Stops the clock and keeps what was worked so far. */
+export function pause(task: Task): void {
+  if (task.workingSince === undefined) return;
+  task.workedMs += Date.now() - task.workingSince;
+  task.workingSince = undefined;
+}
+
+export function ask(world: World, task: Task, question: Omit<TaskQuestion, 'since'>): void {
+  pause(task);
+  task.question = { ...question, since: Date.now() };
+  const inputTargetName = world.user(question.targetId).name;
+  tellTask(world, task, task.assigneeId ?? task.creatorId, 'inputRequested', {
+    question: question.text,
+    inputTargetName,
+    routeKind: 'human',
+    targetId: question.targetId,
+  });
+}
+
+export function answer(world: World, task: Task, by: User, replyText: string): void {
+  const question = task.question?.text ?? '';
+  task.question = undefined;
+  task.workingSince = Date.now();
+  task.lastInputReply = {
+    question,
+    replyText,
+    responderId: by.id,
+    responderName: by.name,
+    repliedAt: Date.now(),
+  };
+  tellTask(world, task, by.id, 'inputReplied', { question, replyText });
+}
+
+export function complete(world: World, task: Task, by: User, summary: string): void {
+  if (!isOpen(task)) throw stateChanged('任务已经结束');
+  pause(task);
+  task.status = 'done';
+  task.doneAt = Date.now();
+  task.summary = summary;
+  task.question = undefined;
+  task.execAlert = undefined;
+  tellTask(world, task, by.id, 'completed', { summaryPreview: summary.slice(0, 80) });
+  if (task.holdAfterDone && downstreamOf(world, task).some(isOpen)) {
+    task.heldSince = Date.now();
+    tellTask(world, task, by.id, 'held');
+  } else moveOn(world, task);
+}
+
+export function release(world: World, task: Task, by: User): string[] {
+  if (task.heldSince === undefined) throw stateChanged('任务已经放行');
+  task.holdRelease = {
+    at: Date.now(),
+    byId: by.id,
+    heldMs: Date.now() - task.heldSince,
+    reworkTaskIds: [],
+    auto: false,
+  };
+  task.heldSince = undefined;
+  tellTask(world, task, by.id, 'released');
+  moveOn(world, task);
+  return downstreamOf(world, task).map((one) => one.taskId);
+}
+
+export function cancel(world: World, task: Task, by: User): void {
+  if (!isOpen(task)) throw stateChanged('任务已经结束');
+  pause(task);
+  task.status = 'cancelled';
+  task.question = undefined;
+  tellTask(world, task, by.id, 'cancelled');
+  moveOn(world, task);
+}
+
+/** The assignee takes the next task, and tasks that waited for this one may begin. */
+function moveOn(world: World, task: Task): void {
+  const free = [task, ...downstreamOf(world, task)].flatMap((one) => one.assigneeId ?? []);
+  for (const assigneeId of new Set(free)) startNext(world, task.projectId, assigneeId);
+}

@@ -1,0 +1,103 @@
+import type { Random } from '../core/random';
+import type { Task } from '../projects/records';
+import type { Draft } from '../world/message';
+import type { User } from '../world/user';
+import type { World } from '../world/world';
+import { longReport } from './texts/reports';
+
+const TASK_EVENTS = [
+  'created',
+  'queued',
+  'started',
+  'completed',
+  'cancelled',
+  'reopened',
+  'execAlert',
+  'inputRequested',
+  'inputReplied',
+];
+const REPORTS = 40;
+
+/** What stands in a busy group besides talk: cards of every kind, notes of events, long reports. */
+export function specialDrafts(world: World, random: Random): readonly Draft[] {
+  const tasks = [...world.tasks.values()].filter((task) => task.assigneeId);
+  const agent = world.user('agent_aqi');
+  return [
+    ...TASK_EVENTS.map((event) => taskCard(world, random.pick(tasks), event)),
+    ...['sessionStop', 'sessionReset'].map((sysEvent) =>
+      sessionNote(world.user('u_demo2'), agent, sysEvent),
+    ),
+    inputRequest(world, agent),
+    { msgType: 'system', text: '许诺 加入了群聊' },
+    { msgType: 'system', text: '林见 更新了群公告' },
+    ...Array.from({ length: REPORTS }, () => ({ text: longReport(random) })),
+  ];
+}
+
+function taskCard(world: World, task: Task, event: string): Draft {
+  const actor = world.user(task.creatorId);
+  const assignee = world.users.get(task.assigneeId ?? '');
+  const asks = event === 'inputRequested' || event === 'inputReplied';
+  return {
+    msgType: 'projectTaskCard',
+    text: `[任务] ${task.title}`,
+    cardPayload: {
+      projectId: task.projectId,
+      projectName: world.projects.get(task.projectId)?.name,
+      taskId: task.taskId,
+      taskTitle: task.title,
+      event,
+      actorId: actor.id,
+      actorName: actor.name,
+      actorAvatar: actor.avatar,
+      assigneeId: assignee?.id,
+      assigneeName: assignee?.name,
+      queuePosition: event === 'queued' ? 2 : undefined,
+      queueReason: event === 'queued' ? 'busy' : undefined,
+      summaryPreview: event === 'completed' ? '已完成，测试通过，细节写在文档末尾。' : undefined,
+      redispatchCount: event === 'execAlert' ? 3 : undefined,
+      question: asks ? '老用户的赠送时长要不要一起迁移？' : undefined,
+      inputState: asks ? (event === 'inputRequested' ? 'waiting' : 'answered') : undefined,
+      inputAnsweredByName: event === 'inputReplied' ? '周宁' : undefined,
+      status: task.status,
+      ts: task.updatedAt,
+      version: 1,
+    },
+  };
+}
+
+function sessionNote(actor: User, agent: User, sysEvent: string): Draft {
+  return {
+    msgType: 'system',
+    text: `${actor.name} · ${agent.name}`,
+    cardPayload: {
+      sysEvent,
+      actorId: actor.id,
+      actorName: actor.name,
+      agentId: agent.id,
+      agentName: agent.name,
+    },
+  };
+}
+
+/** An agent's question to a person, about a task that really waits for the answer. */
+function inputRequest(world: World, agent: User): Draft {
+  const task = [...world.tasks.values()].find((one) => one.question);
+  return {
+    msgType: 'system',
+    text: `${agent.name} 需要你的回答`,
+    cardPayload: {
+      sysEvent: 'taskInputRequest',
+      agentId: agent.id,
+      agentName: agent.name,
+      projectId: task?.projectId,
+      projectName: world.projects.get(task?.projectId ?? '')?.name,
+      taskId: task?.taskId,
+      taskTitle: task?.title,
+      question: task?.question?.text,
+      targetName: '林见',
+      inputState: 'waiting',
+      version: 1,
+    },
+  };
+}

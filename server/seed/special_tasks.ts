@@ -1,0 +1,98 @@
+import type { Task } from '../projects/records';
+import { newTask } from '../projects/task_changes';
+import type { World } from '../world/world';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+/** Tasks in the states that chance alone would not surely bring: held back, reworked, stuck, late. */
+export function seedSpecialTasks(world: World, projectId: string): void {
+  const now = Date.now();
+  const add = (title: string, given: Partial<Task>) =>
+    newTask(world, {
+      projectId,
+      title,
+      content: `${title}，做完以后在这里说明结果。`,
+      creatorId: 'u_demo',
+      assigneeId: 'agent_aqi',
+      createdAt: now - 30 * HOUR,
+      updatedAt: now - HOUR,
+      startedAt: now - 3 * HOUR,
+      ...given,
+    });
+
+  const held = add('给老用户的公开信定稿', {
+    status: 'done',
+    doneAt: now - 2 * HOUR,
+    workedMs: 38 * MINUTE,
+    summary: '三个版本都写好了，推荐第二版。**等你确认以后再发出去。**',
+    holdAfterDone: true,
+    heldSince: now - 2 * HOUR,
+  });
+  add('把公开信发给老用户', {
+    status: 'queued',
+    queueOrder: now - HOUR,
+    startedAt: undefined,
+    blockedBy: [held.taskId],
+  });
+
+  const done = add('整理客服高频问题', {
+    status: 'done',
+    assigneeId: 'agent_xiaoman',
+    doneAt: now - 20 * HOUR,
+    workedMs: 52 * MINUTE,
+    summary: '整理了 40 个问题，按出现次数排序。',
+    artifacts: [
+      { kind: 'image', name: '问题分布图', images: [chart(world)], mobileOpenable: true },
+    ],
+  });
+  add('高频问题重新分类', {
+    status: 'in_progress',
+    assigneeId: 'agent_xiaoman',
+    reworkOf: done.taskId,
+    workingSince: now - 9 * MINUTE,
+    currentStep: { text: '正在合并重复的问题', at: now - MINUTE },
+    notes: [
+      {
+        noteId: 'note_seed_1',
+        byId: 'u_demo',
+        text: '退款和退货分开，不要放在一类',
+        createdAt: now - 8 * MINUTE,
+        toAgentId: 'agent_xiaoman',
+        deliveredAt: now - 8 * MINUTE,
+        readAt: now - 7 * MINUTE,
+      },
+    ],
+  });
+
+  add('迁移旧的推送证书', {
+    status: 'in_progress',
+    assigneeId: 'agent_zhangfang',
+    workedMs: 14 * MINUTE,
+    execAlert: { ts: now - 12 * MINUTE, redispatchCount: 3 },
+  });
+  add('压测续费接口', {
+    status: 'in_progress',
+    assigneeId: 'agent_che',
+    limitMinutes: 30,
+    workingSince: now - 50 * MINUTE,
+    heldResources: ['测试环境 A'],
+    currentStep: { text: '正在逐步提高并发', at: now - 2 * MINUTE },
+  });
+  add('回归测试会员中心', {
+    status: 'in_progress',
+    workedMs: 3 * MINUTE,
+    wantedResources: ['测试环境 A'],
+  });
+  add('巡检夜间任务', {
+    status: 'in_progress',
+    assigneeId: 'agent_xunjian',
+    workedMs: 5 * MINUTE,
+  });
+}
+
+function chart(world: World) {
+  const url = '/uploads/pictures/IMG_2062.png';
+  world.attachments.set('att_chart', { url, fileName: '问题分布图.png' });
+  return { attachmentId: 'att_chart', url, width: 1280, height: 720 };
+}

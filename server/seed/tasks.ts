@@ -1,0 +1,112 @@
+import type { Random } from '../core/random';
+import type { Task, TaskStatus } from '../projects/records';
+import { newTask } from '../projects/task_changes';
+import type { World } from '../world/world';
+import { TASK_QUESTIONS, TASK_SUMMARIES, WORK_STEPS } from './texts/project_plans';
+
+const MINUTE = 60_000;
+export const WORKERS = ['agent_aqi', 'agent_xiaoman', 'agent_zhangfang', 'agent_che'];
+export const PEOPLE = ['u_demo', 'u_demo2', 'u_shen', 'u_tang', 'u_lu', 'u_xu', 'u_jiang'];
+
+type Given = Pick<Task, 'projectId' | 'title' | 'status' | 'createdAt'> & Partial<Task>;
+
+/** A task in a given state, with the past that led there. */
+export function seedTask(world: World, random: Random, given: Given): Task {
+  const { title, status, createdAt } = given;
+  const task = newTask(world, {
+    content: `${title}。\n\n完成标准：\n- 相关同事能直接用\n- 改动写进文档\n- 遇到拿不准的地方先问`,
+    creatorId: random.pick(PEOPLE),
+    assigneeId: assigneeFor(status, random),
+    updatedAt: createdAt,
+    queueOrder: status === 'queued' ? createdAt : undefined,
+    limitMinutes: random.chance(0.4) ? random.pick([30, 60, 120]) : undefined,
+    ...given,
+  });
+  note(world, task, 'created', createdAt, { actorId: task.creatorId });
+  if (status === 'done') finish(world, random, task);
+  if (status === 'in_progress') run(world, random, task);
+  return task;
+}
+
+function assigneeFor(status: TaskStatus, random: Random): string | undefined {
+  if (status === 'todo') return undefined;
+  return random.pick(status === 'in_progress' ? WORKERS : [...WORKERS, ...PEOPLE]);
+}
+
+function finish(world: World, random: Random, task: Task): void {
+  const startedAt = task.createdAt + 10 * MINUTE;
+  const worked = random.between(8, 90) * MINUTE;
+  const doneAt = Math.min(startedAt + worked, Date.now() - MINUTE);
+  task.startedAt = startedAt;
+  task.workedMs = worked;
+  task.doneAt = doneAt;
+  task.updatedAt = doneAt;
+  task.summary = random.pick(TASK_SUMMARIES);
+  note(world, task, 'started', startedAt, { autoStarted: true });
+  if (task.missionId && random.chance(0.5)) coordinate(world, random, task, startedAt + 4 * MINUTE);
+  note(world, task, 'completed', doneAt, { summaryPreview: task.summary.slice(0, 80) });
+  if (random.chance(0.4)) {
+    const commit = random.between(0x1000000, 0xfffffff).toString(16);
+    const host = { mine: true, name: '工作室的台式机' };
+    task.artifacts.push({ kind: 'commit', name: task.title, commit, note: '已合并到主干', host });
+  }
+}
+
+/** The coordinator answered a question in place of a person. */
+function coordinate(world: World, random: Random, task: Task, at: number): void {
+  const { ask: question, options } = random.pick(TASK_QUESTIONS);
+  const replyText = options?.[0] ?? '可以，先用旧的，法务回复以后再换。';
+  const answered = { actorId: 'agent_paidan', routeKind: 'coordinator', targetId: 'u_demo' };
+  note(world, task, 'inputRequested', at, { question, targetId: 'u_demo' });
+  note(world, task, 'inputReplied', at + MINUTE, {
+    ...answered,
+    question,
+    replyText,
+    durationMs: MINUTE,
+  });
+  task.lastInputReply = {
+    question,
+    replyText,
+    responderId: 'agent_paidan',
+    responderName: world.user('agent_paidan').name,
+    repliedAt: at + MINUTE,
+  };
+}
+
+/** Running tasks are worked on, or wait for the member, or gave up and raised an alert. */
+function run(world: World, random: Random, task: Task): void {
+  const now = Date.now();
+  const startedAt = now - random.between(10, 100) * MINUTE;
+  task.startedAt = startedAt;
+  task.updatedAt = startedAt;
+  task.workedMs = random.between(2, 9) * MINUTE;
+  note(world, task, 'started', startedAt, { autoStarted: true });
+  const fate = random.next();
+  if (fate < 0.35) {
+    const { ask: question, options } = random.pick(TASK_QUESTIONS);
+    const since = Math.max(startedAt, now - random.between(3, 40) * MINUTE);
+    const targetId = 'u_demo';
+    task.question = { text: question, options, recommended: options && 0, targetId, since };
+    const inputTargetName = world.user(targetId).name;
+    note(world, task, 'inputRequested', since, { question, targetId, inputTargetName });
+  } else if (fate < 0.45) {
+    task.execAlert = { ts: now - 8 * MINUTE, redispatchCount: 2 };
+    note(world, task, 'execAlert', now - 8 * MINUTE, { redispatchCount: 2 });
+  } else {
+    task.workingSince = Math.min(startedAt + task.workedMs, now);
+    task.currentStep = { text: random.pick(WORK_STEPS), at: now - random.between(5, 90) * 1000 };
+  }
+}
+
+function note(
+  world: World,
+  task: Task,
+  event: string,
+  ts: number,
+  detail: Readonly<Record<string, unknown>> = {},
+): void {
+  const { taskId, title: taskTitle, assigneeId, creatorId } = task;
+  const actorId = assigneeId ?? creatorId;
+  const eventId = world.ids.next('ev');
+  task.events.push({ eventId, taskId, event, taskTitle, actorId, ts, ...detail });
+}

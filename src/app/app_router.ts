@@ -1,0 +1,28 @@
+import type { ProviderContainer } from '../core/providers';
+import * as DataProviders from '../data/data_providers';
+import * as AppProviders from './app_providers';
+
+export type AppRoute = '/login' | '/home';
+
+/** There are two places in the app, and the sign-in alone decides which one it is. */
+export function routeOf(loggedIn: boolean): AppRoute {
+  return loggedIn ? '/home' : '/login';
+}
+
+/** Keeps the address true to the sign-in, and drops what was opened over the place that is left. */
+export function followRoute(container: ProviderContainer): void {
+  const auth = container.get(DataProviders.authStore);
+  const stack = container.get(AppProviders.pageStack);
+  const show = (loggedIn: boolean) => {
+    const route = routeOf(loggedIn);
+    if (location.pathname !== route) history.replaceState(history.state, '', route);
+  };
+  show(auth.value.loggedIn);
+  container.onDispose(
+    auth.listen((now, before) => {
+      if (now.loggedIn === before.loggedIn) return;
+      stack.popAll();
+      show(now.loggedIn);
+    }),
+  );
+}

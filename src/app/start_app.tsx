@@ -1,0 +1,41 @@
+import { createRoot } from 'react-dom/client';
+import { override, ProviderContainer } from '../core/providers';
+import { nowMs } from '../core/time_stamp_util';
+import { readPersisted as readLogin } from '../data/auth/auth_repository';
+import * as DataProviders from '../data/data_providers';
+import * as PlatformProviders from '../data/platform_providers';
+import { followSignIn } from '../data/sign_in_steps';
+import { readPersisted as readTheme } from '../features/me/theme_pref';
+import { openKeyValueStorage } from '../platform/key_value_storage';
+import { KelvoGlassTier } from '../widgets/glass/kelvo_glass_tier';
+import { movingFrames } from '../widgets/glass/moving_frames';
+import * as AppProviders from './app_providers';
+import { followRoute } from './app_router';
+import { loadBootStorage } from './boot_storage_snapshot';
+import { KelvoApp } from './kelvo_app';
+
+/** Reads from the device what the first screen depends on, then shows it. */
+export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
+  const storage = await loadBootStorage(openKeyValueStorage());
+  const login = await readLogin(storage);
+  const theme = await readTheme(storage);
+  const container = new ProviderContainer([
+    override(PlatformProviders.storage, storage),
+    override(DataProviders.authBootstrap, login),
+    override(AppProviders.themeBootstrap, theme),
+  ]);
+  const glassTier = await KelvoGlassTier.load({
+    storage,
+    lifecycle: container.get(PlatformProviders.lifecycle).state,
+    frames: movingFrames,
+    accelerated: CSS.supports('backdrop-filter', 'blur(1px)'),
+    now: nowMs,
+  });
+  followSignIn(container);
+  followRoute(container);
+  createRoot(place).render(
+    <KelvoApp container={container} glassQuality={glassTier.startQuality} />,
+  );
+  glassTier.start();
+  return container;
+}

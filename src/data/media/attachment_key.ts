@@ -1,0 +1,40 @@
+import { Sha256 } from './sha256';
+
+/**
+ * The name of an attachment in the cache: its decoded path on the server, whichever host and query
+ * its address has. Undefined for an address that is not one of an uploaded file.
+ */
+export function deriveCacheKey(url: string): string | undefined {
+  const address = url.trim();
+  const origin = /^https?:\/\/[^/?#]*/i.exec(address)?.[0] ?? '';
+  if (origin && !isUrl(address)) return undefined;
+  // Read as text, because a parsed address has its ".." resolved.
+  const [path = ''] = address.slice(origin.length).split(/[?#]/, 1);
+  const key = decode(path);
+  return key !== undefined && isAttachmentPath(key) ? key : undefined;
+}
+
+export function isAttachmentPath(path: string): boolean {
+  const segments = path.split('/');
+  return path.startsWith('/uploads/') && !segments.includes('..') && segments.at(-1) !== '';
+}
+
+export function hashKey(key: string): string {
+  return new Sha256().update(new TextEncoder().encode(key)).digest();
+}
+
+function isUrl(text: string): boolean {
+  try {
+    return Boolean(new URL(text));
+  } catch {
+    return false;
+  }
+}
+
+function decode(path: string): string | undefined {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return undefined;
+  }
+}

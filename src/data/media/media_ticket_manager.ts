@@ -1,0 +1,113 @@
+import type { Unsubscribe } from '../../core/notifier';
+import { nowMs } from '../../core/time_stamp_util';
+import {
+  type AppLifecycle,
+  type AppLifecycleState,
+  inBackground,
+} from '../../platform/app_lifecycle';
+
+const refreshInterval = 480_000;
+
+interface MediaTicketSetup {
+  /** The origin of the server, without a trailing slash. */
+  server: string;
+  lifecycle: AppLifecycle;
+  fetchTicket: () => Promise<string | undefined>;
+}
+
+/**
+ * Keeps a ticket that opens the server's files without the member's token, and puts it into their
+ * addresses. It is renewed while the app is in use.
+ */
+export class MediaTicketManager {
+  readonly #setup: MediaTicketSetup;
+  #ticket?: string;
+  #fetchedAt = 0;
+  #timer?: ReturnType<typeof setTimeout>;
+  #refreshing?: Promise<void>;
+  /** Set between `start` and `stop`. */
+  #unlisten?: Unsubscribe;
+  /** Rises with each sign-out: a ticket that was asked for before it is dropped. */
+  #epoch = 0;
+
+  constructor(setup: MediaTicketSetup) {
+    this.#setup = setup;
+  }
+
+  start(): void {
+    if (this.#unlisten) return;
+    const { state } = this.#setup.lifecycle;
+    this.#unlisten = state.listen((next) => this.#follow(next));
+    this.#follow(state.value);
+  }
+
+  /** Ends the renewal and forgets the ticket. */
+  stop(): void {
+    this.#unlisten?.();
+    this.#unlisten = undefined;
+    this.#disarm();
+    this.#epoch += 1;
+    this.#refreshing = undefined;
+    this.#ticket = undefined;
+    this.#fetchedAt = 0;
+  }
+
+  /** Fetches a new ticket; the old one stays when that fails. Never throws. */
+  refreshNow(): Promise<void> {
+    this.#refreshing ??= this.#refresh();
+    return this.#refreshing;
+  }
+
+  /**
+   * The address with the ticket. A path is one on our server; an address of another server comes
+   * back as it is, because whoever gets the ticket can read the member's files.
+   */
+  sign(url: string): string {
+    const { server } = this.#setup;
+    const address = url.startsWith('/') ? server + url : url;
+    if (this.#ticket === undefined || originOf(address) !== originOf(server)) return address;
+    const mark = /^[^#]*\?/.test(address) ? '&' : '?';
+    return address.replace(/(?=#)|$/, `${mark}mt=${encodeURIComponent(this.#ticket)}`);
+  }
+
+  async #refresh(): Promise<void> {
+    const epoch = this.#epoch;
+    const ticket = await this.#setup.fetchTicket().catch(() => undefined);
+    if (epoch !== this.#epoch) return;
+    this.#refreshing = undefined;
+    if (!ticket) return;
+    this.#ticket = ticket;
+    this.#fetchedAt = nowMs();
+  }
+
+  #follow(state: AppLifecycleState): void {
+    if (inBackground(state)) this.#disarm();
+    else this.#keepFresh();
+  }
+
+  #keepFresh(): void {
+    const age = nowMs() - this.#fetchedAt;
+    const isStale = age >= refreshInterval;
+    if (isStale) void this.refreshNow();
+    this.#timer ??= setTimeout(
+      () => {
+        this.#timer = undefined;
+        this.#keepFresh();
+      },
+      isStale ? refreshInterval : refreshInterval - age,
+    );
+  }
+
+  #disarm(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+  }
+}
+
+function originOf(url: string): string | undefined {
+  try {
+    return new URL(url).origin;
+  } catch {
+    return undefined;
+  }
+}

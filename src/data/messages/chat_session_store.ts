@@ -1,0 +1,242 @@
+import { Emitter } from '../../core/notifier';
+import type { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
+import type { Message } from '../../protocol/message';
+import { plainScope } from './timeline';
+
+/** A direct chat with an agent that has a session for each of its projects, and a plain one. */
+export interface DmSessionState {
+  /** The session on show: a project's id, or "none" for the plain chat. */
+  readonly scope: string;
+  /** Of the session's project. */
+  readonly projectName: string | undefined;
+  /** The server's answer that chose the session. */
+  readonly selection: DmProjectSelection;
+  readonly buckets: readonly ProjectBucketSummary[];
+  /** Unread messages of the other sessions. */
+  readonly unread: ReadonlyMap<string, number>;
+}
+
+interface ChannelRow {
+  readonly channelType: string;
+  readonly peerId?: string;
+}
+
+interface ChatSessionSetup {
+  memberId: () => string | undefined;
+  calls: {
+    getChannelProjectSelection(channelId: string): Promise<DmProjectSelection>;
+    putChannelProjectSelection(channelId: string, projectId: string): Promise<DmProjectSelection>;
+    fetchChannelProjectSummary(channelId: string): Promise<readonly ProjectBucketSummary[]>;
+  };
+  channels: {
+    readonly guideChannelIdSet: ReadonlySet<string>;
+    channelOf(channelId: string): ChannelRow | undefined;
+    touchLastMessage(channelId: string, message: Message): void;
+  };
+  messages: {
+    isHistoryLoaded(channelId: string): boolean;
+    refetchHistory(channelId: string): Promise<boolean>;
+  };
+  presence: { agentStatusOf(userId: string): unknown };
+  /** Says nothing about users that the contacts do not know. */
+  contacts: { isAgentMember(userId: string): boolean | undefined };
+}
+
+class SessionsOfLogin {
+  /** Undefined for a chat that has no sessions; no entry until that is known. */
+  readonly byChannel = new Map<string, DmSessionState | undefined>();
+  readonly switching = new Set<string>();
+  readonly refreshing = new Set<string>();
+}
+
+/** The other member of a direct chat. */
+export function dmPeerIdOf(row: ChannelRow, ownId: string | undefined): string | undefined {
+  return row.peerId === ownId ? undefined : row.peerId || undefined;
+}
+
+/**
+ * Which session each direct chat with an agent shows. The message repository asks `scopeOf` for it
+ * and hands over what arrives for another session.
+ */
+export class ChatSessionStore {
+  /** The chat whose session state changed. */
+  readonly sessionChanges = new Emitter<string>();
+  /** The chat that got a message of somebody else in another session. */
+  readonly foreignMessages = new Emitter<string>();
+
+  readonly #setup: ChatSessionSetup;
+  /** All that belongs to one sign-in; an answer that finds another one here came too late. */
+  #login = new SessionsOfLogin();
+
+  constructor(setup: ChatSessionSetup) {
+    this.#setup = setup;
+  }
+
+  dmSessionOf(channelId: string): DmSessionState | undefined {
+    return this.#login.byChannel.get(channelId);
+  }
+
+  scopeOf(channelId: string): string | undefined {
+    return this.dmSessionOf(channelId)?.scope;
+  }
+
+  projectNameOf(channelId: string): string | undefined {
+    return this.dmSessionOf(channelId)?.projectName;
+  }
+
+  otherSessionUnread(channelId: string): boolean {
+    return (this.dmSessionOf(channelId)?.unread.size ?? 0) > 0;
+  }
+
+  /** Finds out which session the chat shows, and loads its newest messages where they are missing. */
+  async activate(channelId: string): Promise<void> {
+    const { messages } = this.#setup;
+    const login = this.#login;
+    const before = this.scopeOf(channelId);
+    await this.#resolve(channelId);
+    if (login !== this.#login) return;
+    if (this.scopeOf(channelId) === before && messages.isHistoryLoaded(channelId)) return;
+    // Whoever opened the chat sees by `isHistoryLoaded` that this failed.
+    await messages.refetchHistory(channelId).catch(() => false);
+  }
+
+  /** Asks the server for another session; whether the chat now shows another one. */
+  async switchSession(channelId: string, projectId: string): Promise<boolean> {
+    const login = this.#login;
+    const session = this.dmSessionOf(channelId);
+    if (!session || login.switching.has(channelId)) return false;
+    const { scope, selection } = session;
+    if (projectId === scope && projectId === (selection.selected ?? scope)) return false;
+    login.switching.add(channelId);
+    try {
+      const answer = await this.#setup.calls.putChannelProjectSelection(channelId, projectId);
+      if (login !== this.#login) return false;
+      this.#select(channelId, answer);
+      return this.scopeOf(channelId) !== scope;
+    } finally {
+      login.switching.delete(channelId);
+    }
+  }
+
+  /** Loads the messages of the session that `switchSession` chose; whether they came. */
+  performSessionSwitch(channelId: string): Promise<boolean> {
+    return this.#setup.messages.refetchHistory(channelId).catch(() => false);
+  }
+
+  /** Takes a live message of a session that is not on show. */
+  absorbForeign(channelId: string, message: Message, scopeKey: string): void {
+    const session = this.dmSessionOf(channelId);
+    if (!session) return;
+    const { memberId, channels } = this.#setup;
+    const isOthers = message.senderId !== memberId();
+    const unread = new Map(session.unread);
+    if (isOthers) unread.set(scopeKey, (unread.get(scopeKey) ?? 0) + 1);
+    const buckets = withActivity(session.buckets, scopeKey, message.ts);
+    channels.touchLastMessage(channelId, message);
+    this.#put(channelId, { ...session, buckets, unread });
+    if (isOthers) this.foreignMessages.emit(channelId);
+  }
+
+  /** Reads the sessions' last activity and unread counts again. */
+  async refreshBuckets(channelId: string): Promise<void> {
+    const login = this.#login;
+    if (!this.dmSessionOf(channelId) || login.refreshing.has(channelId)) return;
+    login.refreshing.add(channelId);
+    const buckets = await this.#fetchBuckets(channelId);
+    login.refreshing.delete(channelId);
+    const session = login.byChannel.get(channelId);
+    if (!buckets || !session || login !== this.#login) return;
+    this.#put(channelId, { ...session, buckets, unread: withUnreadOf(session, buckets) });
+  }
+
+  clearOnLogout(): void {
+    this.#login = new SessionsOfLogin();
+  }
+
+  async #resolve(channelId: string): Promise<void> {
+    const ownId = this.#setup.memberId();
+    const row = this.#setup.channels.channelOf(channelId);
+    if (!ownId || !row) return;
+    const peerId = row.channelType === 'dm' ? dmPeerIdOf(row, ownId) : undefined;
+    if (!peerId || !this.#isAgentPeer(channelId, peerId)) {
+      this.#put(channelId, undefined);
+      return;
+    }
+    const login = this.#login;
+    const known = this.dmSessionOf(channelId)?.selection;
+    const [selection, buckets] = await Promise.all([
+      this.#setup.calls.getChannelProjectSelection(channelId).catch(() => undefined),
+      this.#fetchBuckets(channelId),
+    ]);
+    if (!selection || login !== this.#login) return;
+    // The member has chosen another session meanwhile: this answer is older than that.
+    const changed = this.dmSessionOf(channelId)?.selection !== known;
+    if (changed || login.switching.has(channelId)) return;
+    if (selection.hasOptions) this.#select(channelId, selection, buckets);
+    else this.#put(channelId, undefined);
+  }
+
+  #isAgentPeer(channelId: string, peerId: string): boolean {
+    const { contacts, channels, presence } = this.#setup;
+    return (
+      contacts.isAgentMember(peerId) ??
+      (channels.guideChannelIdSet.has(channelId) ||
+        presence.agentStatusOf(peerId) !== undefined ||
+        peerId.startsWith('agent_'))
+    );
+  }
+
+  #fetchBuckets(channelId: string): Promise<readonly ProjectBucketSummary[] | undefined> {
+    return this.#setup.calls.fetchChannelProjectSummary(channelId).catch(() => undefined);
+  }
+
+  #select(
+    channelId: string,
+    selection: DmProjectSelection,
+    fresh?: readonly ProjectBucketSummary[],
+  ): void {
+    const old = this.dmSessionOf(channelId);
+    const scope = selection.effectiveProjectId ?? plainScope;
+    this.#put(channelId, {
+      scope,
+      projectName: scope === plainScope ? undefined : selection.effectiveProjectName,
+      selection,
+      buckets: fresh ?? old?.buckets ?? [],
+      unread: withUnreadOf(old, fresh),
+    });
+  }
+
+  #put(channelId: string, session: DmSessionState | undefined): void {
+    const unread = new Map(session?.unread);
+    // What is on show is read.
+    if (session) unread.delete(session.scope);
+    this.#login.byChannel.set(channelId, session && { ...session, unread });
+    this.sessionChanges.emit(channelId);
+  }
+}
+
+/** What is unread by scope; live messages may have counted further than the server's buckets. */
+function withUnreadOf(
+  session: DmSessionState | undefined,
+  fresh: readonly ProjectBucketSummary[] = [],
+): ReadonlyMap<string, number> {
+  const unread = new Map(session?.unread);
+  for (const { projectKey = plainScope, unreadCount } of fresh) {
+    if (unreadCount > (unread.get(projectKey) ?? 0)) unread.set(projectKey, unreadCount);
+  }
+  return unread;
+}
+
+/** The sessions with a message of this time in one of them; a new one comes first. */
+function withActivity(
+  buckets: readonly ProjectBucketSummary[],
+  scopeKey: string,
+  ts: number,
+): readonly ProjectBucketSummary[] {
+  const isOne = ({ projectKey = plainScope }: ProjectBucketSummary) => projectKey === scopeKey;
+  if (buckets.some(isOne)) {
+    return buckets.map((one) => (isOne(one) ? { ...one, lastTs: Math.max(one.lastTs, ts) } : one));
+  }
+  const projectKey = scopeKey === plainScope ? undefined : scopeKey;
+  return [{ projectKey, lastTs: ts, unreadCount: 0 }, ...buckets];
+}

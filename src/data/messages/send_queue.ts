@@ -1,0 +1,278 @@
+import { nowMs } from '../../core/time_stamp_util';
+import { clientMsgSendEnvelope } from '../../protocol/client_frames';
+import { Message, MessageMedia, MessageReplyTo } from '../../protocol/message';
+import { requestId } from '../../protocol/request_id';
+import * as LocalMediaUrl from './local_media_url';
+import type { MessageRepository } from './message_repository';
+import { replySnapshotOf } from './reply_snapshot';
+import { localIdOf, type UnsentMessage } from './unsent_messages';
+
+/** How long the server may take to confirm a message. */
+const answerTimeout = 10_000;
+/** The largest upload that goes into the attachment cache with `capWarm`. */
+const warmLimit = 20 * 1024 * 1024;
+
+interface UploadedFile {
+  readonly url: string;
+  readonly name: string;
+  readonly size?: number;
+  readonly mime?: string;
+  readonly w?: number;
+  readonly h?: number;
+}
+
+interface SendQueueSetup {
+  /** The signed-in member. */
+  memberId: () => string | undefined;
+  memberName: () => string;
+  messages: MessageRepository;
+  /** Whether the frame went out. */
+  sendFrame: (frame: object) => boolean;
+  /** The link took a frame and gives no answer. */
+  suspectHalfOpen: () => void;
+  upload: (file: { file: Blob; name: string }) => Promise<UploadedFile>;
+  /** Puts an uploaded file into the attachment cache. */
+  warm: (url: string, name: string) => void;
+}
+
+interface OutgoingText {
+  channelId: string;
+  text: string;
+  mentions?: readonly string[];
+  replyToId?: string;
+}
+
+interface OutgoingMedia extends Omit<OutgoingText, 'text'> {
+  file: Blob;
+  name: string;
+  msgType: 'image' | 'file';
+  mime?: string;
+  w?: number;
+  h?: number;
+  text?: string;
+  /** The upload begins once this has ended, well or not. */
+  startAfter?: Promise<unknown>;
+  /** Keeps a large file out of the attachment cache. */
+  capWarm?: boolean;
+  /** The upload and the sending after it have ended, whatever came of them. */
+  onUploadSettled?: () => void;
+}
+
+interface DecisionAnswer extends OutgoingText {
+  decisionId: string;
+  replyToId: string;
+  /** The question and who asked it, for the quote. */
+  ask?: string;
+  askerName?: string;
+  batchId?: string;
+  batchTotal?: number;
+  /** Of an earlier try of the same answer. */
+  reuseClientMsgId?: string;
+  onClientMsgId?: (clientMsgId: string) => void;
+}
+
+/** With a server id the answer was taken; otherwise the member can send it again. */
+export interface DecisionSendOutcome {
+  /** The link did not take the frame. */
+  readonly offline: boolean;
+  readonly serverId?: string;
+  /** Why the server refused it. */
+  readonly reason?: string;
+  /** Resolves if the server took an answer after all that was given up for lack of one. */
+  readonly lateServerId?: Promise<string>;
+}
+
+/**
+ * Sends the member's messages. Each shows at once as an echo; the server's copy takes its place, a
+ * refusal removes it, and one that found no way or no answer stays as failed, to be sent again.
+ */
+export class SendQueue {
+  readonly #setup: SendQueueSetup;
+  readonly #messages: MessageRepository;
+  /** By local id. */
+  readonly #timeouts = new Map<string, ReturnType<typeof setTimeout>>();
+  readonly #uploading = new Set<string>();
+  #lastLocalTs = 0;
+
+  constructor(setup: SendQueueSetup) {
+    this.#setup = setup;
+    this.#messages = setup.messages;
+  }
+
+  /** The id of the echo; undefined when nobody is signed in. */
+  send(outgoing: OutgoingText): string | undefined {
+    const { replyToId } = outgoing;
+    const clientMsgId = newClientMsgId();
+    const echo = this.#echoOf(clientMsgId, outgoing);
+    if (!echo) return undefined;
+    this.#messages.appendLocalMessage(echo, { clientMsgId, replyToId });
+    this.#transmit(echo.id);
+    return echo.id;
+  }
+
+  /** Like `send`, for a message with a file, which is uploaded first. */
+  sendMedia(outgoing: OutgoingMedia): string | undefined {
+    const { file, name, msgType, w, h, text = '', replyToId, capWarm = false } = outgoing;
+    const mime = outgoing.mime ?? (file.type || undefined);
+    const clientMsgId = newClientMsgId();
+    const url = LocalMediaUrl.wrap(localIdOf(clientMsgId));
+    const media = MessageMedia.of({ url, name, size: file.size, mime, w, h });
+    const echo = this.#echoOf(clientMsgId, { ...outgoing, text, msgType, media });
+    if (!echo) return undefined;
+    this.#messages.appendLocalMessage(echo, {
+      clientMsgId,
+      replyToId,
+      staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm },
+    });
+    void this.#uploadThenSend(echo.id, outgoing.startAfter).finally(outgoing.onUploadSettled);
+    return echo.id;
+  }
+
+  /** Sends a failed message again, under the same client message id. */
+  retry(channelId: string, localId: string): void {
+    const message = this.#messages.unsentOf(localId);
+    if (message?.state !== 'failed' || message.echo.channelId !== channelId) return;
+    this.#messages.markSending(localId);
+    if (message.staged) void this.#uploadThenSend(localId);
+    else this.#transmit(localId);
+  }
+
+  async sendDecisionAnswer(answer: DecisionAnswer): Promise<DecisionSendOutcome> {
+    const { replyToId, decisionId, batchId, batchTotal, reuseClientMsgId } = answer;
+    const clientMsgId = reuseClientMsgId ?? newClientMsgId();
+    const echo = this.#echoOf(clientMsgId, { ...answer, replyTo: this.#decisionQuoteOf(answer) });
+    if (!echo) return { offline: false };
+    this.#messages.unwatchLate(clientMsgId);
+    answer.onClientMsgId?.(clientMsgId);
+    const frame = frameOf({ clientMsgId, echo, replyToId }, { decisionId, batchId, batchTotal });
+    if (!this.#setup.sendFrame(frame)) return { offline: true };
+    this.#messages.appendLocalMessage(echo, { clientMsgId, replyToId });
+    this.#awaitAnswer(echo.id);
+    return new Promise((resolve) => {
+      this.#messages.watchSettle(clientMsgId, ({ serverId, reason }) => {
+        if (serverId !== undefined) return resolve({ offline: false, serverId });
+        // The decision keeps what the member wrote, and offers to send it again.
+        this.#messages.dropLocalMessage(echo.id);
+        if (reason !== undefined) return resolve({ offline: false, reason });
+        const lateServerId = new Promise<string>((arrived) => {
+          this.#messages.watchLate(clientMsgId, arrived);
+        });
+        resolve({ offline: false, lateServerId });
+      });
+    });
+  }
+
+  clearOnLogout(): void {
+    for (const timeout of this.#timeouts.values()) clearTimeout(timeout);
+    this.#timeouts.clear();
+  }
+
+  /** The copy that the chat shows until the server's comes; undefined when nobody is signed in. */
+  #echoOf(
+    clientMsgId: string,
+    outgoing: OutgoingText & Partial<Pick<Message, 'msgType' | 'media' | 'replyTo'>>,
+  ): Message | undefined {
+    const senderId = this.#setup.memberId();
+    if (!senderId) return undefined;
+    const { channelId, text, mentions, msgType = 'text', media, replyToId } = outgoing;
+    return Message.of({
+      id: localIdOf(clientMsgId),
+      channelId,
+      senderId,
+      senderName: this.#setup.memberName(),
+      msgType,
+      text,
+      mentions: mentions?.length ? mentions : undefined,
+      media,
+      replyTo: outgoing.replyTo ?? this.#quoteOf(channelId, replyToId),
+      ts: this.#nextLocalTs(channelId),
+    });
+  }
+
+  /** Later than the last echo and than all that the chat shows, even when the clock is behind. */
+  #nextLocalTs(channelId: string): number {
+    this.#lastLocalTs = Math.max(nowMs(), this.#lastLocalTs + 1);
+    const newest = this.#messages.messagesOf(channelId).at(-1)?.ts ?? 0;
+    return Math.max(this.#lastLocalTs, newest + 1);
+  }
+
+  #quoteOf(channelId: string, replyToId: string | undefined): MessageReplyTo | undefined {
+    const quoted = this.#messages.messagesOf(channelId).find(({ id }) => id === replyToId);
+    return quoted && replySnapshotOf(quoted);
+  }
+
+  #decisionQuoteOf(answer: DecisionAnswer): MessageReplyTo | undefined {
+    const { channelId, replyToId: id, ask, askerName: senderName = '' } = answer;
+    const quote = this.#quoteOf(channelId, id);
+    if (!ask?.trim()) return quote;
+    return { ...(quote ?? MessageReplyTo.of({ id, senderName })), decisionAsk: ask };
+  }
+
+  async #uploadThenSend(localId: string, startAfter?: Promise<unknown>): Promise<void> {
+    if (this.#uploading.has(localId)) return;
+    this.#uploading.add(localId);
+    await Promise.allSettled([startAfter]);
+    await this.#upload(localId);
+    this.#uploading.delete(localId);
+  }
+
+  async #upload(localId: string): Promise<void> {
+    const message = this.#messages.unsentOf(localId);
+    const media = message?.echo.media;
+    if (!message?.staged || !media) return;
+    const { file, capWarm } = message.staged;
+    const uploaded = await this.#setup.upload({ file, name: media.name ?? '' }).catch(() => {});
+    if (!uploaded) {
+      this.#messages.markSendFailed(localId);
+      return;
+    }
+    const { url, name, size = file.size, mime = media.mime, w = media.w, h = media.h } = uploaded;
+    this.#messages.updateLocalMedia(localId, { ...media, url, name, size, mime, w, h });
+    // It does not go out when it was dropped meanwhile, or the member signed out.
+    const sent = this.#transmit(localId);
+    if (sent && !(capWarm && size > warmLimit)) this.#setup.warm(url, name);
+  }
+
+  /** Sends what the echo says; it is marked as failed when the link does not take it. */
+  #transmit(localId: string): boolean {
+    const message = this.#messages.unsentOf(localId);
+    if (!message) return false;
+    const sent = this.#setup.sendFrame(frameOf(message));
+    if (sent) this.#awaitAnswer(localId);
+    else this.#messages.markSendFailed(localId);
+    return sent;
+  }
+
+  #awaitAnswer(localId: string): void {
+    clearTimeout(this.#timeouts.get(localId));
+    const timeout = setTimeout(() => {
+      this.#timeouts.delete(localId);
+      if (!this.#messages.unsentOf(localId)) return;
+      this.#messages.markSendFailed(localId);
+      this.#setup.suspectHalfOpen();
+    }, answerTimeout);
+    this.#timeouts.set(localId, timeout);
+  }
+}
+
+function newClientMsgId(): string {
+  return requestId('c-', nowMs(), Math.random);
+}
+
+function frameOf(
+  { clientMsgId, echo, replyToId }: Pick<UnsentMessage, 'clientMsgId' | 'echo' | 'replyToId'>,
+  decision?: { decisionId: string; batchId?: string; batchTotal?: number },
+) {
+  const { channelId, text, mentions, msgType, media } = echo;
+  return clientMsgSendEnvelope({
+    ts: nowMs(),
+    channelId,
+    text,
+    mentions,
+    clientMsgId,
+    msgType: msgType === 'text' ? undefined : msgType,
+    media,
+    replyToId,
+    ...decision,
+  });
+}

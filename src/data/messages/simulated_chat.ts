@@ -1,0 +1,198 @@
+import type { Message } from '../../protocol/message';
+import {
+  ClientMessageUpdatedEnvelope,
+  ClientMsgNewEnvelope,
+  ClientMsgPatchEnvelope,
+  ClientMsgPurgedEnvelope,
+  ClientMsgRecalledEnvelope,
+} from '../../protocol/server_envelopes';
+import { MessageRepository } from './message_repository';
+import { pageSize } from './page_merge';
+import { message, StandInPreviews } from './stand_ins';
+import { compareMessages, scopeKeyOf } from './timeline';
+
+interface Event {
+  readonly apply: () => void;
+  /** The message that it changes. */
+  readonly about?: string;
+}
+
+interface Request {
+  /** What the server saw when it answered; undefined while the request is on its way. */
+  page?: readonly Message[];
+  /** The last event that the server sent before it answered. */
+  after?: Event;
+  readonly read: () => readonly Message[];
+  readonly resolve: (page: readonly Message[]) => void;
+  readonly reject: (error: Error) => void;
+}
+
+/**
+ * One chat at the server for tests: the truth about it, and a repository that hears of it over a
+ * link that loses what is on its way when it breaks, and by requests that take their time.
+ */
+export class SimulatedChat {
+  readonly id = 'c';
+  readonly client: MessageRepository;
+  history: Message[] = [];
+  online = true;
+  /** The session that the member chose. */
+  scope = 'none';
+  events: Event[] = [];
+  /** Changed while the client did not hold them or did not hear: its copies may be outdated. */
+  readonly outdated = new Set<string>();
+  requests: Request[] = [];
+  /** What the member wrote and the client has not heard of from here, by client message id. */
+  readonly unsent = new Map<string, { text: string; scope: string }>();
+  readonly #accepted = new Map<string, string>();
+  #clock = 1000;
+  #seq = 0;
+
+  constructor() {
+    const older = (scope: string | undefined, before: { ts: number; orderSeq: number }) =>
+      this.inScope(scope).filter((one) => compareMessages(one, { ...one, ...before }) < 0);
+    this.client = new MessageRepository(new StandInPreviews(), {
+      fetchMessages: (_, scope) => this.#ask(() => this.inScope(scope).slice(-pageSize)),
+      fetchMessagesBefore: ({ before: { ts, orderSeq }, projectScope }) =>
+        this.#ask(() => older(projectScope, { ts, orderSeq }).slice(-pageSize)),
+      fetchMessagesAfter: () => Promise.reject(new Error('not simulated')),
+      fetchMessageContext: () => Promise.reject(new Error('not simulated')),
+      fetchMessageCard: () => Promise.reject(new Error('not simulated')),
+    });
+    this.client.attachSessionHooks({ scopeOf: () => this.scope, absorbForeign: () => {} });
+  }
+
+  inScope(scope: string | undefined): readonly Message[] {
+    return this.history.filter((one) => scope === undefined || scopeKeyOf(one) === scope);
+  }
+
+  // What happens at the server
+
+  post(values: Partial<Message>, clientMsgId?: string): void {
+    const orderSeq = ++this.#seq;
+    // Some messages share their time.
+    if (orderSeq % 3 > 0) this.#clock += 10;
+    const posted = message(`m${orderSeq}`, this.#clock, { orderSeq, ...values });
+    this.history.push(posted);
+    if (clientMsgId) this.#accepted.set(clientMsgId, posted.id);
+    this.#tellNew(posted, clientMsgId);
+  }
+
+  /** Takes what the member sent; the second time it only repeats its answer. */
+  accept(text: string, clientMsgId: string): void {
+    const known = this.history.find(({ id }) => id === this.#accepted.get(clientMsgId));
+    if (known) this.#tellNew(known, clientMsgId);
+    else this.post({ text, senderId: 'me', ...inSession(this.scope) }, clientMsgId);
+  }
+
+  grow(messageId: string, done: boolean): void {
+    const seq = ++this.#seq;
+    const text = `<${seq}>`;
+    this.#change(messageId, (old) => ({
+      ...old,
+      text: old.text + text,
+      status: done ? 'done' : old.status,
+    }));
+    const patch = { channelId: this.id, messageId, seq, text, done };
+    this.#tell(() => this.client.applyPatch(ClientMsgPatchEnvelope.of(patch)));
+  }
+
+  recall(messageId: string): void {
+    this.#change(messageId, (old) => ({ ...old, status: 'recalled' }));
+    const recalled = ClientMsgRecalledEnvelope.of({ channelId: this.id, messageId, ts: 1 });
+    this.#tell(() => this.client.applyRecall(recalled), messageId);
+  }
+
+  edit(messageId: string): void {
+    const edited = this.#change(messageId, (old) => ({ ...old, text: `edit ${++this.#seq}` }));
+    const updated = ClientMessageUpdatedEnvelope.of({ channelId: this.id, message: edited });
+    this.#tell(() => this.client.applyMessageUpdated(updated), messageId);
+  }
+
+  purge(): void {
+    this.history = [];
+    this.#accepted.clear();
+    this.#tell(() => {
+      this.client.applyPurged(ClientMsgPurgedEnvelope.of({ channelId: this.id }));
+      this.load();
+    });
+    for (const scope of ['none', 'project']) this.post({ text: 'purged', ...inSession(scope) });
+  }
+
+  // The way between the two
+
+  deliver(): void {
+    const event = this.events.shift();
+    const held = this.client.messagesOf(this.id).some(({ id }) => id === event?.about);
+    if (event?.about && !held) this.outdated.add(event.about);
+    event?.apply();
+  }
+
+  disconnect(): void {
+    this.online = false;
+    for (const { about } of this.events) if (about) this.outdated.add(about);
+    this.events = [];
+  }
+
+  reconnect(): void {
+    this.online = true;
+    this.client.invalidateHistory();
+    this.load();
+  }
+
+  load(): void {
+    this.client.refetchHistory(this.id).catch(() => {});
+  }
+
+  switchSession(): void {
+    this.scope = this.scope === 'none' ? 'project' : 'none';
+    this.load();
+  }
+
+  /** The server answers now; its answer arrives with `reply`. */
+  serve(request: Request): void {
+    request.page ??= request.read();
+    request.after = this.events.at(-1);
+  }
+
+  /** An answer does not overtake the events that were sent before it. */
+  reply(request: Request): void {
+    const { page, after } = request;
+    if (!page || (after && this.events.includes(after))) return;
+    this.requests.splice(this.requests.indexOf(request), 1);
+    request.resolve(page);
+  }
+
+  fail(request: Request): void {
+    this.requests.splice(this.requests.indexOf(request), 1);
+    request.reject(new Error('no network'));
+  }
+
+  #ask(read: Request['read']): Promise<readonly Message[]> {
+    return new Promise((resolve, reject) => this.requests.push({ read, resolve, reject }));
+  }
+
+  #tellNew(posted: Message, clientMsgId?: string): void {
+    const fields = { channelId: this.id, message: posted, clientMsgId };
+    this.#tell(() => {
+      this.client.applyServerMessage(ClientMsgNewEnvelope.of(fields));
+      if (clientMsgId) this.unsent.delete(clientMsgId);
+    });
+  }
+
+  #tell(apply: () => void, about?: string): void {
+    if (this.online) this.events.push({ apply, about });
+    else if (about) this.outdated.add(about);
+  }
+
+  #change(messageId: string, change: (old: Message) => Message): Message {
+    const index = this.history.findIndex(({ id }) => id === messageId);
+    const changed = change(this.history[index] as Message);
+    this.history = this.history.with(index, changed);
+    return changed;
+  }
+}
+
+export function inSession(scope: string): Partial<Message> {
+  return { projectKey: scope === 'none' ? undefined : scope };
+}

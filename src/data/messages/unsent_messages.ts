@@ -1,0 +1,86 @@
+import type { Message } from '../../protocol/message';
+
+export type SendState = 'sending' | 'failed';
+
+/** How a send ended: with the server's id, with its reason for a refusal, or without an answer. */
+export interface SendSettle {
+  readonly serverId?: string;
+  readonly reason?: string;
+}
+
+/** A file that its message still waits for. */
+export interface StagedFile {
+  readonly file: Blob;
+  /** A large one is not put into the attachment cache after the upload. */
+  readonly capWarm: boolean;
+}
+
+/** A message that the member wrote and the server has not confirmed. */
+export interface UnsentMessage {
+  readonly clientMsgId: string;
+  /** The copy that the conversation shows. */
+  echo: Message;
+  /** Goes out even when the quoted message is not held, and `echo` has no quote. */
+  readonly replyToId?: string;
+  /** Until it is uploaded. */
+  staged?: StagedFile;
+  state: SendState;
+  /** The session that it was written in; none while the chat's session is not known. */
+  scope?: string;
+  /** Local ids of the later messages of its batch. */
+  followers: readonly string[];
+  onSettle?: (settle: SendSettle) => void;
+}
+
+/** The id of a message here until it has the server's. */
+export function localIdOf(clientMsgId: string): string {
+  return `local-${clientMsgId}`;
+}
+
+/**
+ * All that the member wrote and the server has not confirmed. It is kept apart from the timelines:
+ * whatever happens to those, nothing that was typed goes with them.
+ */
+export class UnsentMessages {
+  readonly #byLocalId = new Map<string, UnsentMessage>();
+
+  get(localId: string): UnsentMessage | undefined {
+    return this.#byLocalId.get(localId);
+  }
+
+  has(localId: string): boolean {
+    return this.#byLocalId.has(localId);
+  }
+
+  add(message: UnsentMessage): void {
+    this.#byLocalId.set(message.echo.id, message);
+  }
+
+  /** Removes it and gives it back. */
+  take(localId: string): UnsentMessage | undefined {
+    const message = this.#byLocalId.get(localId);
+    this.#byLocalId.delete(localId);
+    return message;
+  }
+
+  /**
+   * What a chat shows in one of its sessions, or all of the chat without one. A message written
+   * before the session was known belongs to the first one that becomes known.
+   */
+  inScope(channelId: string, scope: string | undefined): readonly UnsentMessage[] {
+    const shown: UnsentMessage[] = [];
+    for (const message of this.#byLocalId.values()) {
+      if (message.echo.channelId !== channelId) continue;
+      message.scope ??= scope;
+      if (scope === undefined || message.scope === scope) shown.push(message);
+    }
+    return shown;
+  }
+
+  /** Empties it and gives back what was there. */
+  takeAll(): readonly UnsentMessage[] {
+    const all = [...this.#byLocalId.values()];
+    this.#byLocalId.clear();
+    return all;
+  }
+}

@@ -1,0 +1,40 @@
+import type { ValueListenable } from '../core/notifier';
+import { type Provider, provider } from '../core/providers';
+import { type AppLifecycle, PageLifecycle } from '../platform/app_lifecycle';
+import { BrowserConnectivity, type Connectivity } from '../platform/connectivity';
+import { BrowserFileHandover, type FileHandover } from '../platform/file_handover';
+import { type FileStore, openFileStore } from '../platform/file_store';
+import { type HostBridge, WindowHostBridge } from '../platform/host_bridge';
+import { type KeyValueStorage, openKeyValueStorage } from '../platform/key_value_storage';
+import { BrowserWindowMetrics, type WindowMetrics } from '../platform/window_metrics';
+
+/** What the device offers; tests override each with a stand-in. */
+export const storage: Provider<KeyValueStorage> = provider('storage', openKeyValueStorage);
+export const files: Provider<FileStore> = provider('files', openFileStore);
+export const fileHandover: Provider<FileHandover> = provider(
+  'fileHandover',
+  () => new BrowserFileHandover(),
+);
+
+export const lifecycle: Provider<AppLifecycle> = provider('lifecycle', (ref) => {
+  const lifecycle = new PageLifecycle();
+  ref.onDispose(() => lifecycle.dispose());
+  return lifecycle;
+});
+
+export const connectivity: Provider<Connectivity> = provider('connectivity', (ref) => {
+  const connectivity = new BrowserConnectivity();
+  ref.onDispose(() => connectivity.dispose());
+  return connectivity;
+});
+
+export const host: Provider<HostBridge> = provider('host', () => new WindowHostBridge());
+
+export const windowMetrics: Provider<ValueListenable<WindowMetrics>> = provider(
+  'windowMetrics',
+  (ref) => {
+    const metrics = new BrowserWindowMetrics();
+    ref.onDispose(() => metrics.dispose());
+    return metrics;
+  },
+);
