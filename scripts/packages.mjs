@@ -1,17 +1,12 @@
 import { spawnSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** Installs the packages of the lock file unless exactly these are there. */
 export function ensurePackages() {
-  const mark = `${root}node_modules/.installed-lock`;
-  const lock = createHash('sha256')
-    .update(readFileSync(`${root}package-lock.json`))
-    .digest('hex');
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return;
+  if (installed()) return;
   console.log('Installing packages …');
   const { status } = spawnSync('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'], {
     cwd: root,
@@ -19,7 +14,20 @@ export function ensurePackages() {
     shell: process.platform === 'win32',
   });
   if (status !== 0) process.exit(status ?? 1);
-  writeFileSync(mark, lock);
+}
+
+/** npm notes in `node_modules` what it installed there. */
+function installed() {
+  const packagesOf = (lock) => JSON.parse(readFileSync(`${root}${lock}`, 'utf8')).packages;
+  try {
+    const present = packagesOf('node_modules/.package-lock.json');
+    return Object.entries(packagesOf('package-lock.json')).every(
+      ([path, { version, optional }]) =>
+        path === '' || optional || present[path]?.version === version,
+    );
+  } catch {
+    return false;
+  }
 }
 
 /** Runs a package's command line tool with this Node; resolves with its exit code. */

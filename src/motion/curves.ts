@@ -1,11 +1,14 @@
 /** Maps progress to eased progress; 0 gives 0 and 1 gives 1. */
 export type Curve = (t: number) => number;
 
-export const linear: Curve = (t) => t;
+/** A curve that style sheets and Web Animations can run too, by the text that names it there. */
+export type CssCurve = Curve & { readonly css: string };
+
+export const linear: CssCurve = Object.assign((t: number) => t, { css: 'linear' });
 
 /** The curve that CSS writes as `cubic-bezier(x1, y1, x2, y2)`. */
-export function cubic(x1: number, y1: number, x2: number, y2: number): Curve {
-  return (t) => {
+export function cubic(x1: number, y1: number, x2: number, y2: number): CssCurve {
+  const curve: Curve = (t) => {
     if (t <= 0) return 0;
     if (t >= 1) return 1;
     // x grows with s, so halving finds the s of this t; 20 halvings are finer than a pixel.
@@ -18,6 +21,7 @@ export function cubic(x1: number, y1: number, x2: number, y2: number): Curve {
     }
     return bezier(y1, y2, (low + high) / 2);
   };
+  return Object.assign(curve, { css: `cubic-bezier(${x1}, ${y1}, ${x2}, ${y2})` });
 }
 
 /** The same curve run backwards, so that a close eases out in its own direction as the open did. */

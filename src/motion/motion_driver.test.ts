@@ -1,25 +1,6 @@
 import { expect, test } from 'vitest';
-import type { FrameLoop } from './frame_loop';
+import { HandLoop } from './hand_loop';
 import { MotionDriver } from './motion_driver';
-
-class HandLoop implements FrameLoop {
-  time = 0;
-  readonly #running = new Set<(time: number) => void>();
-  add(onFrame: (time: number) => void) {
-    this.#running.add(onFrame);
-    return () => this.#running.delete(onFrame);
-  }
-  now() {
-    return this.time;
-  }
-  go(ms: number) {
-    this.time += ms;
-    for (const onFrame of [...this.#running]) onFrame(this.time);
-  }
-  get idle() {
-    return this.#running.size === 0;
-  }
-}
 
 test('turns round half-way without a jump and takes its share of the way back', async () => {
   const loop = new HandLoop();

@@ -1,4 +1,4 @@
-import { Emitter, type Unsubscribe, type ValueListenable } from '../core/notifier';
+import { Emitter, type Unsubscribe, type ValueListenable, ValueNotifier } from '../core/notifier';
 import { type Curve, linear } from './curves';
 import { type FrameLoop, frameLoop } from './frame_loop';
 
@@ -14,6 +14,16 @@ export interface DriverOptions {
   loop?: FrameLoop;
 }
 
+/** One way from the value on screen to a target. */
+export interface DriverRun {
+  readonly from: number;
+  readonly to: number;
+  readonly duration: number;
+  readonly curve: Curve;
+  /** In the time of the frame loop. */
+  readonly startedAt: number;
+}
+
 /**
  * Moves one number, as a rule between 0 and 1, and tells of every step. It always starts from the value on
  * screen, so turning round half-way never jumps. Listeners write transforms and opacity to elements
@@ -22,6 +32,8 @@ export interface DriverOptions {
 export class MotionDriver implements ValueListenable<number> {
   duration: number;
   reverseDuration: number;
+  /** What is running now, for those who leave the frames to the browser; see `followDriver`. */
+  readonly run = new ValueNotifier<DriverRun | undefined>(undefined);
   readonly #steps = new Emitter<{ next: number; previous: number }>();
   readonly #statusChanges = new Emitter<DriverStatus>();
   readonly #loop: FrameLoop;
@@ -95,6 +107,7 @@ export class MotionDriver implements ValueListenable<number> {
         this.#setStatus(resting);
         finish?.(true);
       });
+      this.run.value = { from: begin, to: target, duration, curve, startedAt };
     });
   }
 
@@ -118,6 +131,7 @@ export class MotionDriver implements ValueListenable<number> {
 
   dispose(): void {
     this.#halt();
+    this.run.dispose();
     this.#steps.dispose();
     this.#statusChanges.dispose();
   }
@@ -125,6 +139,7 @@ export class MotionDriver implements ValueListenable<number> {
   #halt(): void {
     this.#leaveLoop?.();
     this.#leaveLoop = undefined;
+    this.run.value = undefined;
     const settle = this.#settle;
     this.#settle = undefined;
     settle?.(false);

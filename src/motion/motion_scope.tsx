@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext, useSyncExternalStore } from 
 
 const ReduceContext = createContext<boolean | undefined>(undefined);
 const MuteContext = createContext(false);
-const reducedMotion = '(prefers-reduced-motion: reduce)';
+let reducedMotion: MediaQueryList | undefined;
 
 /** Sets reduced motion for what is below it; elsewhere the system's setting holds. */
 export function MotionReduceScope({ reduce, children }: { reduce: boolean; children: ReactNode }) {
@@ -28,11 +28,17 @@ export function useMotionMute(): boolean {
 }
 
 export function systemReducesMotion(): boolean {
-  return matchMedia(reducedMotion).matches;
+  return systemQuery().matches;
+}
+
+/** One for the whole page: hundreds of views ask, and making a query is slow. */
+function systemQuery(): MediaQueryList {
+  reducedMotion ??= matchMedia('(prefers-reduced-motion: reduce)');
+  return reducedMotion;
 }
 
 function listenToSystem(onChange: () => void): () => void {
-  const query = matchMedia(reducedMotion);
+  const query = systemQuery();
   query.addEventListener('change', onChange);
   return () => query.removeEventListener('change', onChange);
 }

@@ -1,12 +1,12 @@
-import { type Curve, cubic } from './curves';
+import { type CssCurve, cubic } from './curves';
 
 /** Pages, sheets, and scrolling that follows. */
-export const glide: Curve = cubic(0.32, 0.72, 0, 1);
+export const glide: CssCurve = cubic(0.32, 0.72, 0, 1);
 /** Fades, scale-ins, menus. */
-export const quint: Curve = cubic(0.23, 1, 0.32, 1);
+export const quint: CssCurve = cubic(0.23, 1, 0.32, 1);
 /** Press release and pop-in; overshoots before it settles. */
-export const spring: Curve = cubic(0.34, 1.3, 0.64, 1);
-export const easeInOut: Curve = cubic(0.42, 0, 0.58, 1);
+export const spring: CssCurve = cubic(0.34, 1.3, 0.64, 1);
+export const easeInOut: CssCurve = cubic(0.42, 0, 0.58, 1);
 
 /** Durations in milliseconds. */
 export const press = 60;

@@ -1,0 +1,159 @@
+import { type MouseEvent, useState } from 'react';
+import { ValueNotifier } from '../../core/notifier';
+import { KelvoLineIcon } from '../../widgets/icons/line_icon';
+import { type SheetOptions, useOverlays } from '../../widgets/overlays/kelvo_overlays';
+import { useToast } from '../../widgets/overlays/overlay_context';
+import { KelvoSheetItem } from '../../widgets/overlays/sheet_item';
+import type { GallerySection } from '../section';
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+function Demo() {
+  const overlays = useOverlays();
+  const toast = useToast();
+  const [answer, setAnswer] = useState('');
+  const tell = (result: Promise<unknown>) => {
+    void result.then((value) => setAnswer(String(value)));
+  };
+  const sheet = (options: SheetOptions) =>
+    tell(
+      overlays.showSheet<string>(
+        (page, isPopover) => (
+          <>
+            <h2 style={{ margin: '12px 10px', fontSize: 17 }}>更换头像</h2>
+            <KelvoSheetItem
+              icon={<KelvoLineIcon kind="pin" size={20} />}
+              label="拍照"
+              compact={isPopover}
+              onClick={() => page.pop('camera')}
+            />
+            <KelvoSheetItem
+              icon={<KelvoLineIcon kind="folder" size={20} />}
+              label="从相册选择"
+              compact={isPopover}
+              onClick={() => toast.show('ok', '浮在面板之上')}
+            />
+          </>
+        ),
+        options,
+      ),
+    );
+  const at = (event: MouseEvent) => event.currentTarget.getBoundingClientRect();
+  return (
+    <div style={{ display: 'grid', gap: 12, padding: 16 }}>
+      <p>Answer: {answer}</p>
+      <button type="button" onClick={() => sheet({})}>
+        sheet
+      </button>
+      <button type="button" onClick={(event) => sheet({ preferPopover: true, anchor: at(event) })}>
+        popover
+      </button>
+      <button type="button" onClick={() => tell(openCard(overlays))}>
+        card
+      </button>
+      <button
+        type="button"
+        onClick={() =>
+          tell(
+            overlays.confirmDanger({
+              title: '删除智能体？',
+              message: (
+                <>
+                  <b>小岛</b> 和它的记忆会一起删除，无法恢复。
+                </>
+              ),
+              confirmLabel: '删除',
+            }),
+          )
+        }
+      >
+        confirmDanger
+      </button>
+      <button
+        type="button"
+        onClick={() =>
+          tell(
+            overlays.confirmCaution({
+              title: '停止当前任务？',
+              message: '已经完成的步骤会保留。',
+              confirmLabel: '停止',
+            }),
+          )
+        }
+      >
+        confirmCaution
+      </button>
+      <button
+        type="button"
+        onClick={() =>
+          tell(
+            overlays.confirmObject({
+              head: <h2 style={{ margin: 0, fontSize: 17 }}>发送给 设计组</h2>,
+              preview: <p>季度报告.pdf</p>,
+              run: async () => void (await wait(1000)),
+            }),
+          )
+        }
+      >
+        confirmObject
+      </button>
+      <button
+        type="button"
+        onClick={() =>
+          tell(
+            overlays.actionAlert(
+              async (text) => {
+                await wait(600);
+                return text === 'OK' ? undefined : '兑换码无效，请核对后重试';
+              },
+              {
+                title: '输入兑换码',
+                confirmLabel: '兑换',
+                field: { kind: 'code', placeholder: 'OK' },
+              },
+            ),
+          )
+        }
+      >
+        actionAlert, code
+      </button>
+      <button
+        type="button"
+        onClick={() =>
+          tell(
+            overlays.actionAlert(async () => '没能改名，请检查网络后重试', {
+              title: '设备改名',
+              body: '其他设备上也会显示这个名字。',
+              confirmLabel: '保存',
+              field: { kind: 'text', value: '我的平板' },
+            }),
+          )
+        }
+      >
+        actionAlert, text
+      </button>
+    </div>
+  );
+}
+
+function openCard(overlays: ReturnType<typeof useOverlays>) {
+  const behind = new ValueNotifier(false);
+  const openFurther = async () => {
+    behind.value = true;
+    await overlays.showSheet(() => <p style={{ height: 200 }}>更多</p>);
+    behind.value = false;
+  };
+  return overlays.showCard(
+    () => (
+      <div style={{ height: 500, padding: 20 }}>
+        <h2>陈岛</h2>
+        <button type="button" onClick={() => void openFurther()}>
+          更多
+        </button>
+      </div>
+    ),
+    { behind },
+  );
+}
+
+export default { title: 'overlays', Demo } satisfies GallerySection;

@@ -1,0 +1,7 @@
+/**
+ * Sets the endless CSS animations of an element and of what is in it to one shared clock, so that all the
+ * pulsing dots on screen move in step, whenever each appeared. Fits as a `ref`.
+ */
+export function keepInStep(element: Element | null): void {
+  for (const animation of element?.getAnimations({ subtree: true }) ?? []) animation.startTime = 0;
+}

@@ -1,0 +1,59 @@
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { useBusyGrace } from './busy_grace';
+import { useElementMotion } from './element_motion';
+import { fadeIn } from './keyframes';
+import { useChanges } from './use_changes';
+
+interface FadeProps {
+  /** Fades in when it is first shown. */
+  arrive?: boolean;
+  /** Fades in again whenever this changes. */
+  token?: unknown;
+  className?: string;
+  children: ReactNode;
+}
+
+/**
+ * Fades its content in. With `grace`, for signs of waiting, nothing is there until the wait has lasted 200 ms;
+ * then `onGrace` is called.
+ */
+export function ArriveFade({
+  grace = false,
+  onGrace,
+  ...fade
+}: { grace?: boolean; onGrace?: () => void } & FadeProps) {
+  if (!grace) return <Fade {...fade} />;
+  return (
+    <AfterGrace onGrace={onGrace}>
+      <Fade {...fade} arrive />
+    </AfterGrace>
+  );
+}
+
+function Fade({ arrive = true, token, className, children }: FadeProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const { mute } = useElementMotion(element);
+  const changes = useChanges(token);
+  const play = useEffectEvent((first: boolean) =>
+    mute || (first && !arrive) ? undefined : element.current?.animate(...fadeIn()),
+  );
+  useLayoutEffect(() => {
+    const fade = play(changes === 0);
+    return () => fade?.cancel();
+  }, [changes]);
+
+  return (
+    <div ref={element} className={className}>
+      {children}
+    </div>
+  );
+}
+
+function AfterGrace({ onGrace, children }: { onGrace?: () => void; children: ReactNode }) {
+  const over = useBusyGrace(true);
+  const tell = useEffectEvent(() => onGrace?.());
+  useEffect(() => {
+    if (over) tell();
+  }, [over]);
+  return over && children;
+}

@@ -1,0 +1,106 @@
+import { type ReactNode, useRef, useState } from 'react';
+import styles from './content_swap.module.css';
+import { useTransitionEnd } from './element_motion';
+import { useMotionMute, useMotionReduce } from './motion_scope';
+import { useChanges } from './use_changes';
+
+interface SwapProps {
+  /** Names the content: another key swaps, the same one shows its new content in place. */
+  swapKey: unknown;
+  /** `place-items` of its class says where contents of different sizes stand. */
+  className?: string;
+  children: ReactNode;
+}
+
+/** Cross-fades contents: the new one rises into place while the old one drifts away. */
+export function ContentSwap(props: SwapProps) {
+  return <PreserveSwitcher {...props} look={styles.drift} />;
+}
+
+/** Fades new content in over the old one, which stays whole underneath until then. */
+export function FadeOverSwap(props: SwapProps) {
+  return <PreserveSwitcher {...props} look={styles.over} />;
+}
+
+/** Swaps a text when it changes. */
+export function TextSwap({ text, className }: { text: string; className?: string }) {
+  return (
+    <ContentSwap swapKey={text} className={className}>
+      <div className={styles.line}>{text}</div>
+    </ContentSwap>
+  );
+}
+
+/**
+ * Switches contents and keeps each leaving one on screen, with its state, until its exit has run. How they move
+ * is up to the class `look`: `@starting-style` under `[data-entering]`, and the end of the exit under
+ * `[data-leaving]`. Unless given, they fade.
+ */
+export function PreserveSwitcher({
+  swapKey,
+  animate = true,
+  look = styles.cross,
+  className = '',
+  children,
+}: SwapProps & { animate?: boolean; look?: string }) {
+  const reduce = useMotionReduce();
+  const moving = !useMotionMute() && animate;
+  const current = useChanges(swapKey);
+  const [last, setLast] = useState(current);
+  const [leaving, setLeaving] = useState<readonly number[]>([]);
+  if (last !== current) {
+    setLast(current);
+    setLeaving([...leaving, last]);
+  }
+  const layers = moving ? [...leaving, current] : [current];
+  return (
+    <div
+      className={`${styles.stack} ${className}`}
+      data-reduce={reduce || undefined}
+      data-still={!moving || undefined}
+    >
+      {layers.map((layer) => (
+        <Layer
+          key={layer}
+          look={look}
+          entering={layer > 0}
+          leaving={layer !== current}
+          onGone={() => setLeaving((layers) => layers.filter((other) => other !== layer))}
+        >
+          {children}
+        </Layer>
+      ))}
+    </div>
+  );
+}
+
+function Layer({
+  look,
+  entering,
+  leaving,
+  onGone,
+  children,
+}: {
+  look?: string;
+  entering: boolean;
+  leaving: boolean;
+  onGone: () => void;
+  children: ReactNode;
+}) {
+  const element = useRef<HTMLDivElement>(null);
+  // What is given to a leaving layer is already the next content.
+  const [content, setContent] = useState(children);
+  if (!leaving && content !== children) setContent(children);
+  useTransitionEnd(element, leaving, onGone);
+  return (
+    <div
+      ref={element}
+      className={look}
+      inert={leaving}
+      data-entering={entering || undefined}
+      data-leaving={leaving || undefined}
+    >
+      {leaving ? content : children}
+    </div>
+  );
+}

@@ -1,0 +1,66 @@
+import { type ReactNode, useRef, useState } from 'react';
+import { useTransitionEnd } from './element_motion';
+import styles from './fold.module.css';
+import { MotionMuteScope, useMotionMute, useMotionReduce } from './motion_scope';
+
+/**
+ * Opens and closes a section. Closed, its content keeps its state but can be neither seen nor reached; with
+ * `dropWhenClosed` it is removed.
+ */
+export function FoldReveal({
+  open,
+  dropWhenClosed = false,
+  className = '',
+  children,
+}: {
+  open: boolean;
+  dropWhenClosed?: boolean;
+  className?: string;
+  children: ReactNode;
+}) {
+  const element = useRef<HTMLDivElement>(null);
+  const still = useFoldStill();
+  const [closed, setClosed] = useState(!open);
+  if (open && closed) setClosed(false);
+  useTransitionEnd(element, !open && !closed, () => setClosed(true));
+  return (
+    <div
+      ref={element}
+      className={`${styles.fold} ${className}`}
+      data-open={open || undefined}
+      data-still={still || undefined}
+    >
+      <div className={styles.content}>
+        {!(closed && dropWhenClosed) && <MotionMuteScope mute={closed}>{children}</MotionMuteScope>}
+      </div>
+    </div>
+  );
+}
+
+/** Turns a section's arrow with its fold, by `turns` of a full turn when open. */
+export function FoldArrow({
+  open,
+  turns,
+  children,
+}: {
+  open: boolean;
+  turns: number;
+  children: ReactNode;
+}) {
+  const still = useFoldStill();
+  return (
+    <span
+      className={styles.arrow}
+      style={{ rotate: `${open ? turns : 0}turn` }}
+      data-open={open || undefined}
+      data-still={still || undefined}
+    >
+      {children}
+    </span>
+  );
+}
+
+function useFoldStill(): boolean {
+  const reduce = useMotionReduce();
+  return useMotionMute() || reduce;
+}

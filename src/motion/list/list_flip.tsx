@@ -1,0 +1,116 @@
+import { Component, createRef, type ReactNode } from 'react';
+import { useMotionMute, useMotionReduce } from '../motion_scope';
+import * as MotionTokens from '../motion_tokens';
+import { keyOrderDiff } from './key_order_diff';
+
+type Keys = readonly string[];
+
+interface ListFlipProps {
+  /** The keys of the rows, each of which carries its own as `data-row`. */
+  order: Keys;
+  /** Whether a change is to be followed; unless given, every change of the order is. */
+  follows?: (before: Keys, after: Keys) => boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+/**
+ * Lets the rows of a list glide from where they are on screen to their new places. Rows that moved far or come
+ * from out of sight fade in instead; new rows are left to what they are wrapped in. With `--lift` in its class,
+ * that colour lies behind a row while it glides.
+ */
+export function ListFlip(props: ListFlipProps) {
+  const reduce = useMotionReduce();
+  const still = useMotionMute() || reduce;
+  return <FlipList {...props} still={still} />;
+}
+
+const farAway = 7;
+
+/** A class, because only a class can read the old layout in the moment before React changes it. */
+class FlipList extends Component<ListFlipProps & { still: boolean }> {
+  readonly #list = createRef<HTMLDivElement>();
+  #glides: Animation[] = [];
+
+  /** Where each row is drawn, also in the middle of a glide. */
+  override getSnapshotBeforeUpdate({ order: before }: ListFlipProps): Map<string, DOMRect> | null {
+    const { order, still, follows = orderChanged } = this.props;
+    if (still || before === order || !follows(before, order)) return null;
+    return new Map(this.#rows().map(([key, row]) => [key, row.getBoundingClientRect()]));
+  }
+
+  override componentDidUpdate(
+    { order: before }: ListFlipProps,
+    _state: unknown,
+    old: Map<string, DOMRect> | null,
+  ): void {
+    if (old || this.props.still) this.#stop();
+    if (old) this.#play(before, old);
+  }
+
+  override componentWillUnmount(): void {
+    this.#stop();
+  }
+
+  override render() {
+    const { className, children } = this.props;
+    return (
+      <div ref={this.#list} className={className} style={{ overflowAnchor: 'none' }}>
+        {children}
+      </div>
+    );
+  }
+
+  #play(before: Keys, old: Map<string, DOMRect>): void {
+    const oldIndex = new Map(before.map((key, index) => [key, index]));
+    const newIndex = new Map(this.props.order.map((key, index) => [key, index]));
+    const lift =
+      this.#list.current && getComputedStyle(this.#list.current).getPropertyValue('--lift');
+    const behind = lift ? { backgroundColor: 'var(--lift)' } : {};
+    // All places are read before the first row is moved.
+    const moves = this.#rows().map(([key, row]) => {
+      const from = oldIndex.get(key);
+      const to = newIndex.get(key);
+      if (from === undefined || to === undefined) return undefined;
+      const now = row.getBoundingClientRect();
+      const then = old.get(key);
+      const wasSeen = then !== undefined && onScreen(then);
+      if (!wasSeen && !onScreen(now)) return undefined;
+      if (!wasSeen || Math.abs(from - to) >= farAway) {
+        return { row, frames: [{ opacity: 0, translate: '0 -6px' }, {}] };
+      }
+      const distance = then.top - now.top;
+      if (Math.abs(distance) < 1) return undefined;
+      return {
+        row,
+        frames: [
+          { translate: `0 ${distance}px`, ...behind },
+          { translate: '0 0', ...behind },
+        ],
+      };
+    });
+    this.#glides = moves
+      .filter((move) => move !== undefined)
+      .map(({ row, frames }) =>
+        row.animate(frames, { duration: MotionTokens.base, easing: MotionTokens.quint.css }),
+      );
+  }
+
+  #stop(): void {
+    for (const glide of this.#glides) glide.cancel();
+    this.#glides = [];
+  }
+
+  #rows(): [key: string, row: HTMLElement][] {
+    const rows = this.#list.current?.querySelectorAll<HTMLElement>('[data-row]') ?? [];
+    return [...rows].map((row) => [row.dataset.row ?? '', row]);
+  }
+}
+
+function orderChanged(before: Keys, after: Keys): boolean {
+  return keyOrderDiff(before, after).change !== 'same';
+}
+
+function onScreen({ top, bottom }: DOMRect): boolean {
+  return bottom > 0 && top < document.documentElement.clientHeight;
+}

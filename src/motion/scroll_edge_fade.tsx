@@ -1,0 +1,53 @@
+import { type ReactNode, type RefObject, useLayoutEffect, useState } from 'react';
+import { useMotionMute } from './motion_scope';
+import styles from './scroll_edge_fade.module.css';
+
+/**
+ * Lays a blurred band and a short gradient over the top of a list once it is scrolled; a plain bar with a
+ * hairline when the member wants less transparency.
+ */
+export function ScrollEdgeFade({
+  scroller,
+  bandHeight = 0,
+  fadeHeight = 0,
+  reduceTransparency = false,
+  className = '',
+  children,
+}: {
+  scroller: RefObject<HTMLElement | null>;
+  /** Of the bar that floats over the list, the safe area included. */
+  bandHeight?: number;
+  fadeHeight?: number;
+  reduceTransparency?: boolean;
+  className?: string;
+  /** The list, with `scroller` in it. */
+  children: ReactNode;
+}) {
+  const still = useMotionMute();
+  const [away, setAway] = useState(false);
+  useLayoutEffect(() => {
+    const list = scroller.current;
+    if (!list) return;
+    const update = () => setAway(list.scrollTop > 2);
+    update();
+    list.addEventListener('scroll', update, { passive: true });
+    return () => list.removeEventListener('scroll', update);
+  }, [scroller]);
+  return (
+    <div className={`${styles.frame} ${className}`}>
+      {children}
+      {bandHeight + fadeHeight > 0 && (
+        <div
+          className={styles.edge}
+          data-testid="scroll-edge-top"
+          data-shown={away || undefined}
+          data-solid={reduceTransparency || undefined}
+          data-still={still || undefined}
+        >
+          <div className={styles.band} style={{ height: bandHeight }} />
+          <div className={styles.fade} style={{ height: fadeHeight }} />
+        </div>
+      )}
+    </div>
+  );
+}

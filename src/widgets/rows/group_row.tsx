@@ -1,0 +1,159 @@
+import type { ReactNode } from 'react';
+import { ArriveFade } from '../../motion/arrive_fade';
+import { useMotionReduce } from '../../motion/motion_scope';
+import { MobileSwitch } from '../controls/mobile_switch';
+import { KelvoLineIcon, type KelvoLineIconKind } from '../icons/line_icon';
+import { KelvoSpinLoader } from '../loaders/spin_loader';
+import { KelvoGroupDivided } from './group_divided';
+import styles from './group_row.module.css';
+import { KelvoPressableRow } from './pressable_row';
+
+interface LeadProps {
+  title: string;
+  subtitle?: string;
+  /** Drawn on a tile of the colour `background`. */
+  icon?: { readonly kind: KelvoLineIconKind; readonly background: string };
+  /** A view of the caller's at the start of the row. */
+  leading?: ReactNode;
+}
+
+interface ValueProps {
+  /** At the end of the row: a text, or a view of the caller's. */
+  value?: ReactNode;
+  /** The value only says that there is none. */
+  valueMuted?: boolean;
+  /** The largest share of the row that the value takes. */
+  valueWidthFactor?: number;
+  /** Small, under the value. */
+  detail?: string;
+  detailDot?: boolean;
+  detailLines?: number;
+}
+
+interface SwitchProps {
+  /** Makes the row a switch, which its tap turns. */
+  switchValue?: boolean;
+  switchBusy?: boolean;
+}
+
+interface GroupRowProps extends LeadProps, ValueProps, SwitchProps {
+  /** Only the title, red and in the middle. */
+  destructive?: boolean;
+  chevron?: boolean;
+  chevronGap?: number;
+  /** For every row of a section but the first. */
+  topDivider?: boolean;
+  /** On wide screens: what it opens is shown beside it. */
+  selected?: boolean;
+  enabled?: boolean;
+  onClick?: () => void;
+  'data-testid'?: string;
+}
+
+/** A row of a grouped list: what it is about at the start, what it says at the end. */
+export function KelvoGroupRow({
+  destructive = false,
+  chevron = false,
+  chevronGap = 12,
+  topDivider = false,
+  selected = false,
+  enabled = true,
+  onClick,
+  'data-testid': testId,
+  ...parts
+}: GroupRowProps) {
+  const reduce = useMotionReduce();
+  const { switchValue } = parts;
+  const row = (
+    <div
+      className={styles.row}
+      data-testid={testId}
+      data-disabled={!enabled || undefined}
+      data-selected={selected || undefined}
+      data-reduce={reduce || undefined}
+    >
+      <KelvoPressableRow
+        onClick={onClick}
+        disabled={!enabled}
+        role={switchValue === undefined ? undefined : 'switch'}
+        aria-checked={switchValue}
+        aria-current={selected || undefined}
+      >
+        {destructive ? (
+          <div className={styles.destructive}>{parts.title}</div>
+        ) : (
+          <div className={styles.content}>
+            <Lead {...parts} />
+            <Value {...parts} />
+            <Switch {...parts} />
+            {chevron && (
+              <div className={styles.chevron} style={{ marginInlineStart: chevronGap }}>
+                <KelvoLineIcon kind="chevRight" size={18} strokeWidth={1.6} />
+              </div>
+            )}
+          </div>
+        )}
+      </KelvoPressableRow>
+    </div>
+  );
+  return topDivider ? <KelvoGroupDivided>{row}</KelvoGroupDivided> : row;
+}
+
+function Lead({ title, subtitle, icon, leading }: LeadProps) {
+  return (
+    <>
+      {icon && (
+        <div className={styles.tile} style={{ background: icon.background }}>
+          <KelvoLineIcon kind={icon.kind} size={18} />
+        </div>
+      )}
+      {leading && <div className={styles.leading}>{leading}</div>}
+      <div className={styles.titles}>
+        <div className={styles.title}>{title}</div>
+        {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
+      </div>
+    </>
+  );
+}
+
+function Value({
+  value,
+  valueMuted = false,
+  valueWidthFactor = 0.55,
+  detail,
+  detailDot = false,
+  detailLines = 1,
+}: ValueProps) {
+  if (value === undefined && detail === undefined) return null;
+  return (
+    <div className={styles.values} style={{ maxWidth: `${valueWidthFactor * 100}%` }}>
+      <div className={styles.value} data-muted={valueMuted || undefined}>
+        {value}
+      </div>
+      {detail !== undefined && (
+        <div className={styles.detail}>
+          {detailDot && <span className={styles.dot} />}
+          <span className={styles.detailText} style={{ WebkitLineClamp: detailLines }}>
+            {detail}
+          </span>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function Switch({ switchValue, switchBusy }: SwitchProps) {
+  if (switchValue === undefined) return null;
+  return (
+    <div className={styles.switch}>
+      <div className={styles.busy}>
+        {switchBusy && (
+          <ArriveFade>
+            <KelvoSpinLoader size={14} stillOnReduce />
+          </ArriveFade>
+        )}
+      </div>
+      <MobileSwitch value={switchValue} />
+    </div>
+  );
+}
