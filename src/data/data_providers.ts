@@ -1,5 +1,8 @@
 import { type Provider, type ProviderRef, provider } from '../core/providers';
 import { FileUrls } from '../platform/file_urls';
+import { BrowserImagePicker } from '../platform/image_picker';
+import { imageSizeOf } from '../platform/image_size';
+import { BrowserVoiceRecorder } from '../platform/voice_recorder';
 import { defaultApiServer } from './api/api_server';
 import { type KelvoRestClient, kelvoRestClient } from './api/kelvo_rest_client';
 import { RestVerbs } from './api/rest_verbs';
@@ -18,6 +21,7 @@ import { AttachmentCache } from './media/attachment_cache';
 import { AttachmentCacheDownloader } from './media/attachment_cache_downloader';
 import { AttachmentCacheStore } from './media/attachment_cache_store';
 import { AttachmentMediaGateway } from './media/attachment_media_gateway';
+import { MediaCaptureGateway } from './media/media_capture_gateway';
 import { MediaTicketManager } from './media/media_ticket_manager';
 import { ChatSessionStore } from './messages/chat_session_store';
 import { MessageRepository } from './messages/message_repository';
@@ -32,6 +36,7 @@ import { NotifyPrefsRepository } from './people/notify_prefs_repository';
 import { OrgApprovalRepository } from './people/org_approval_repository';
 import { PresenceRepository } from './people/presence_repository';
 import * as PlatformProviders from './platform_providers';
+import { MissionCardCounts } from './projects/mission_card_counts';
 import { ProjectRepository } from './projects/project_repository';
 import { HostPushGateway } from './push/push_gateway';
 import { PushManager } from './push/push_manager';
@@ -285,6 +290,24 @@ export const attachmentCache: Provider<AttachmentCache> = provider('attachmentCa
   ref.onDispose(() => cache.dispose());
   return cache;
 });
+
+export const mediaCaptureGateway: Provider<MediaCaptureGateway> = provider(
+  'mediaCaptureGateway',
+  () =>
+    new MediaCaptureGateway({
+      picker: new BrowserImagePicker(),
+      imageSizeOf,
+      createRecorder: () => new BrowserVoiceRecorder(),
+    }),
+);
+
+export const missionCardCounts: Provider<MissionCardCounts> = provider(
+  'missionCardCounts',
+  (ref) => {
+    const client = ref.get(restClient);
+    return new MissionCardCounts((missionId) => client.fetchMissionCounts(missionId));
+  },
+);
 
 export const projectRepository: Provider<ProjectRepository> = provider(
   'projectRepository',

@@ -43,6 +43,7 @@ function clearSession(container: ProviderContainer): void {
   container.get(DataProviders.workObserver).clearOnLogout();
   container.get(DataProviders.contactsRepository).clearOnLogout();
   container.get(DataProviders.meBadgesSource).clear();
+  container.get(DataProviders.missionCardCounts).clear();
   container.get(DataProviders.presenceRepository).clearOnLogout();
   container.get(DataProviders.pageTiming).clearOnLogout();
   container.get(DataProviders.friendSocialRepository).clearOnLogout();

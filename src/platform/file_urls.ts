@@ -12,6 +12,14 @@ interface Lent {
   borrowers: number;
 }
 
+/**
+ * Whether a file of this type can hold no script. Any other one, a page or an SVG, would run as a
+ * part of the app if it were opened under an address of ours.
+ */
+export function isInert(type: string): boolean {
+  return /^((image|audio|video)\/[\w.-]+|application\/pdf)$/.test(type);
+}
+
 /** Lends object URLs: one a file, however many views show it, revoked with its last return. */
 export class FileUrls {
   readonly #files: Pick<FileStore, 'read'>;
@@ -38,7 +46,10 @@ export class FileUrls {
 
   async #makeUrl(path: string): Promise<string | undefined> {
     const file = await this.#files.read(path);
-    return file && URL.createObjectURL(file);
+    if (!file) return undefined;
+    // Views recognise pictures and sounds by their content; a tab only saves what has no type.
+    const shown = isInert(file.type) ? file : file.slice(0, file.size, 'application/octet-stream');
+    return URL.createObjectURL(shown);
   }
 
   #revoke(path: string, lent: Lent): void {

@@ -27,6 +27,8 @@ export class CachedChannel {
   unbrokenTo?: Message;
   /** The newest page on its way; resolves with whether it was taken. */
   newestLoad?: Promise<boolean>;
+  /** Counts those loads: only the last one counts. */
+  newestTurn = 0;
   loadingOlder = false;
   loadingNewer = false;
   /** The last piece applied to each message that an agent is writing. */

@@ -2,6 +2,7 @@ import type { Message, MessageCardView } from '../../protocol/message';
 import type { CachedChannel } from './channel_cache';
 import { type MessagePreviews, MessageTimelines } from './message_timelines';
 import { mergeNewestPage, pageSize, withLivePieces } from './page_merge';
+import type { LiveSince } from './pages_on_the_way';
 import { scopeKeyOf, Timeline } from './timeline';
 
 /** A place in a chat's history; every message names its own. */
@@ -20,6 +21,12 @@ interface ContextTarget {
   channelId: string;
   messageId: string;
   userId: string;
+}
+
+/** A page of history that has come. */
+interface Answer {
+  readonly page: readonly Message[];
+  readonly since: LiveSince;
 }
 
 /** The server calls that read messages. */
@@ -55,44 +62,40 @@ export abstract class MessageHistory extends MessageTimelines {
    */
   refetchHistory(channelId: string): Promise<boolean> {
     const channel = this.cache.touch(channelId);
-    const load: Promise<boolean> = this.#loadNewest(channelId, channel, () => load);
-    channel.newestLoad = load;
-    return load;
+    channel.newestLoad = this.#loadNewest(channelId, channel, ++channel.newestTurn);
+    return channel.newestLoad;
   }
 
-  async #loadNewest(
-    channelId: string,
-    channel: CachedChannel,
-    self: () => Promise<boolean>,
-  ): Promise<boolean> {
+  async #loadNewest(channelId: string, channel: CachedChannel, turn: number): Promise<boolean> {
     const scope = this.scopeOf(channelId);
     const connection = this.#connection;
     // What comes for the old session from now on goes past its timeline.
     if (channel.scope !== scope) this.#markBreak(channel);
-    let page: readonly Message[] | undefined;
-    let failure: unknown;
-    try {
-      page = await channel.pages.wait(this.calls.fetchMessages(channelId, scope));
-    } catch (error) {
-      failure = error;
-    }
+    const answer = await channel.pages
+      .wait(this.calls.fetchMessages(channelId, scope))
+      .catch((error: unknown) => ({ error }));
     if (this.cache.get(channelId) !== channel) return false;
-    if (channel.newestLoad !== self()) return channel.newestLoad ?? channel.loaded;
+    if (channel.newestTurn !== turn) return channel.newestLoad ?? channel.loaded;
     channel.newestLoad = undefined;
     // The answer is to a question that has changed: a reconnect leaves messages between the page and
     // the new link, and another session has other messages.
     if (connection !== this.#connection || scope !== this.scopeOf(channelId)) {
       return this.refetchHistory(channelId);
     }
-    if (!page) {
+    if ('error' in answer) {
       if (channel.scope !== scope) this.#leaveOldScope(channelId, channel);
-      throw failure;
+      throw answer.error;
     }
+    this.#takeNewest(channelId, channel, answer);
+    return true;
+  }
 
+  #takeNewest(channelId: string, channel: CachedChannel, { page, since }: Answer): void {
+    const scope = this.scopeOf(channelId);
     const merged = mergeNewestPage({
       held: this.#confirmedOf(channel),
       page,
-      pieces: channel.pages.pieces,
+      pieces: since.pieces,
       scope,
       sameScope: channel.scope === scope,
       unbrokenTo: channel.unbrokenTo,
@@ -105,10 +108,9 @@ export abstract class MessageHistory extends MessageTimelines {
     for (const id of channel.streamSeq.keys()) {
       if (channel.main.get(id)?.status !== 'streaming') channel.streamSeq.delete(id);
     }
-    channel.pages.replayEvents();
+    since.replayChanges();
     this.cache.trim(channelId);
     this.changes.emit({ channelId, type: 'reset' });
-    return true;
   }
 
   /** The new session could not be loaded: the chat must not go on showing the old one. */
@@ -128,7 +130,6 @@ export abstract class MessageHistory extends MessageTimelines {
     this.#connection++;
     for (const channel of this.cache.values()) {
       channel.loaded = false;
-      channel.pages.forgetNotes();
       this.#markBreak(channel);
       channel.window = undefined;
     }
@@ -143,7 +144,7 @@ export abstract class MessageHistory extends MessageTimelines {
     const connection = this.#connection;
     channel.loadingOlder = true;
     try {
-      const page = await channel.pages.wait(
+      const { page, since } = await channel.pages.wait(
         this.calls.fetchMessagesBefore({ channelId, before: oldest, projectScope: scope }),
       );
       const fits =
@@ -152,8 +153,8 @@ export abstract class MessageHistory extends MessageTimelines {
         this.scopeOf(channelId) === scope &&
         this.#oldestOf(channel)?.id === oldest.id;
       if (!fits) return undefined;
-      const added = this.prependHistory(channelId, withLivePieces(page, channel.pages.pieces));
-      channel.pages.replayEvents();
+      const added = this.prependHistory(channelId, withLivePieces(page, since.pieces));
+      since.replayChanges();
       return added;
     } finally {
       channel.loadingOlder = false;

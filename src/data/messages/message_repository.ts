@@ -144,7 +144,7 @@ export class MessageRepository extends MessageHistory {
 
   /** Makes a change now, and again when a page comes that is older than it. */
   #change(channelId: string, change: () => void): void {
-    this.cache.get(channelId)?.pages.noteEvent(change);
+    this.cache.get(channelId)?.pages.noteChange(change);
     change();
   }
 

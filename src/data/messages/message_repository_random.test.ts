@@ -62,8 +62,8 @@ class Run {
     for (const [weight, step] of this.#steps) {
       at -= weight;
       if (at >= 0) continue;
-      step();
-      return;
+      step(); const l=this.chat.client.messagesOf('c').filter(m=>!m.id.startsWith('local')); const ch=(this.chat.client as any).cache.get('c');
+   console.error('X', String(step).slice(0,60).replace(/\s+/g,' '), this.chat.online, 'ev', this.chat.events.length, 'rq', this.chat.requests.map(r=>r.page? r.page[0]?.id+'-'+r.page.at(-1)?.id:'-').join(','), '| held', l[0]?.id, l.at(-1)?.id, l.length, 'm321?', l.some(m=>m.id==='m321'), l.filter(m=>(m.projectKey??'none')!==this.chat.scope).length, this.chat.scope, this.chat.client.isHistoryLoaded('c'), ch?.unbrokenTo?.id, ch?.scope); return;
     }
   }
 
@@ -199,7 +199,7 @@ test('whatever comes in whatever order, a chat keeps its order and all that was 
         await settled();
         run.check();
       }
-      await run.checkAtRest();
+      await run.checkAtRest();console.error('REST1 ok', run.chat.scope);
       run.chat.switchSession();
       await run.checkAtRest();
     } catch (error) {

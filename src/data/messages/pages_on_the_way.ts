@@ -1,56 +1,54 @@
+import type { Message } from '../../protocol/message';
 import type { ClientMsgPatchEnvelope } from '../../protocol/server_envelopes';
 
 /** The pieces by which a reply grew, in their order. */
 export type ReplyPieces = readonly Pick<ClientMsgPatchEnvelope, 'text' | 'done' | 'cardPayload'>[];
 
 /**
- * The pages of a chat's history that were asked for, and what the live link brings until they are
- * here: a page is as old as the moment in which the server wrote it, and may know none of that.
+ * What the live link brought since a page of history was asked for. A page is as old as the moment
+ * in which the server wrote it, and may know none of that.
  */
-export class PagesOnTheWay {
-  #count = 0;
-  readonly #pieces = new Map<string, ClientMsgPatchEnvelope[]>();
-  readonly #events: (() => void)[] = [];
-
+export class LiveSince {
   /** By message id; none for a message that came whole. */
-  get pieces(): ReadonlyMap<string, ReplyPieces> {
-    return this.#pieces;
-  }
+  readonly pieces = new Map<string, ClientMsgPatchEnvelope[]>();
+  /** Changes of messages, which do no harm when they are made again. */
+  readonly changes: (() => void)[] = [];
 
-  async wait<T>(page: Promise<T>): Promise<T> {
-    if (this.#count === 0) this.forgetNotes();
-    this.#count++;
+  /** Makes the changes again, on the messages of the page. */
+  replayChanges(): void {
+    for (const change of this.changes) change();
+  }
+}
+
+/** The pages of a chat's history that were asked for and have not come. */
+export class PagesOnTheWay {
+  readonly #pages = new Set<LiveSince>();
+
+  async wait(
+    request: Promise<readonly Message[]>,
+  ): Promise<{ page: readonly Message[]; since: LiveSince }> {
+    const since = new LiveSince();
+    this.#pages.add(since);
     try {
-      return await page;
+      return { page: await request, since };
     } finally {
-      this.#count--;
+      this.#pages.delete(since);
     }
   }
 
-  /** The link broke: what was noted before it no longer joins on to what comes now. */
-  forgetNotes(): void {
-    this.#pieces.clear();
-    this.#events.length = 0;
-  }
-
   noteMessage(messageId: string): void {
-    if (this.#count > 0) this.#pieces.set(messageId, []);
+    for (const { pieces } of this.#pages) pieces.set(messageId, []);
   }
 
   notePiece(patch: ClientMsgPatchEnvelope): void {
-    if (this.#count === 0) return;
-    const pieces = this.#pieces.get(patch.messageId);
-    if (pieces) pieces.push(patch);
-    else this.#pieces.set(patch.messageId, [patch]);
+    for (const { pieces } of this.#pages) {
+      const known = pieces.get(patch.messageId);
+      if (known) known.push(patch);
+      else pieces.set(patch.messageId, [patch]);
+    }
   }
 
-  /** Notes an event that changes messages and does no harm when it is applied again. */
-  noteEvent(apply: () => void): void {
-    if (this.#count > 0) this.#events.push(apply);
-  }
-
-  /** Applies the events again, to the messages of a page that has come. */
-  replayEvents(): void {
-    for (const apply of this.#events) apply();
+  noteChange(change: () => void): void {
+    for (const { changes } of this.#pages) changes.push(change);
   }
 }

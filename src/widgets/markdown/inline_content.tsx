@@ -1,0 +1,79 @@
+import { createContext, useContext } from 'react';
+import { inOrder } from './in_order';
+import styles from './inline_content.module.css';
+import type { KelvoMarkdownMention } from './kelvo_markdown_mention';
+import { type MarkdownElement, type MarkdownNode, textOf } from './markdown_node';
+import { outsideAddress } from './outside_address';
+
+export const MentionContext = createContext<KelvoMarkdownMention | undefined>(undefined);
+
+/** The text of one block. */
+export function InlineContent({ nodes }: { nodes: readonly MarkdownNode[] }) {
+  return inOrder(nodes, (node) =>
+    typeof node === 'string' ? node : <InlineElement node={node} />,
+  );
+}
+
+function InlineElement({ node }: { node: MarkdownElement }) {
+  const content = <InlineContent nodes={node.children} />;
+  switch (node.tag) {
+    case 'strong':
+      return <strong className={styles.strong}>{content}</strong>;
+    case 'code':
+      return <code className={styles.code}>{content}</code>;
+    case 'sup':
+      return <sup className={styles.note}>{content}</sup>;
+    case 'em':
+    case 'del':
+    case 'br':
+      return <node.tag>{node.children.length > 0 ? content : undefined}</node.tag>;
+    case 'a':
+      return (
+        <a
+          className={styles.link}
+          href={outsideAddress(node.attributes.href ?? '')}
+          target="_blank"
+          rel="noopener"
+        >
+          {content}
+        </a>
+      );
+    case 'img':
+      return <Picture address={node.attributes.src ?? ''} alt={node.attributes.alt ?? ''} />;
+    case 'kelvo-mention':
+      return <Mention token={textOf(node)} />;
+    default:
+      return content;
+  }
+}
+
+/** A picture from the web; what cannot be shown stands there as its description. */
+function Picture({ address, alt }: { address: string; alt: string }) {
+  const source = outsideAddress(address);
+  if (!source?.startsWith('http')) return alt;
+  return (
+    <img
+      className={styles.picture}
+      src={source}
+      alt={alt}
+      loading="lazy"
+      decoding="async"
+      referrerPolicy="no-referrer"
+    />
+  );
+}
+
+function Mention({ token }: { token: string }) {
+  const mention = useContext(MentionContext);
+  const tap = mention?.taps.get(token);
+  if (!tap) return <span className={mention?.className}>{token}</span>;
+  return (
+    <button
+      type="button"
+      className={`${styles.mention} ${mention?.className}`}
+      onClick={(event) => tap({ x: event.clientX, y: event.clientY })}
+    >
+      {token}
+    </button>
+  );
+}

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { quint } from '../../../motion/motion_tokens';
+import { showOverlayApp, touch } from '../overlay_test_app';
+import type { ContextMenuLift } from './context_menu_lift';
+import { KelvoContextMenuPress } from './context_menu_press';
+
+async function showRow(enabled = true) {
+  const lifts: ContextMenuLift[] = [];
+  const app = await showOverlayApp(
+    <KelvoContextMenuPress enabled={enabled} onOpen={(lift) => lifts.push(lift)}>
+      <p data-testid="row" style={{ margin: 0, height: 72 }}>
+        设计组
+      </p>
+    </KelvoContextMenuPress>,
+  );
+  const row = await app.screen.getByTestId('row').findElement();
+  return { ...app, row, lifts };
+}
+
+test('a long press opens the menu over a copy of the item, until a choice has been made', async () => {
+  const { screen, overlays, row, lifts } = await showRow();
+  await touch(row, [{ y: 0, ms: 600 }]);
+  const [lift] = lifts;
+  expect(lifts).toHaveLength(1);
+  expect(lift?.startScale).toBeGreaterThan(0.965);
+  expect(lift?.startScale).toBeLessThan(1);
+  expect(lift?.rect).toMatchObject({ left: 0, top: 0, width: 390, height: 72 });
+
+  const chosen = overlays.showContextMenu({
+    lift: lift as ContextMenuLift,
+    items: [[{ value: 'pin', label: '置顶', icon: 'pin' }]],
+    growth: { from: 0.92, curve: quint },
+  });
+  const item = row.parentElement as HTMLElement;
+  const choice = screen.getByRole('button', { name: '置顶' });
+  await expect.element(choice).toBeVisible();
+  expect([item.style.opacity, screen.getByText('设计组').elements().length]).toEqual(['0', 2]);
+
+  await choice.click();
+  expect(await chosen).toBe('pin');
+  expect([item.style.opacity, screen.getByText('设计组').elements().length]).toEqual(['', 1]);
+});
+
+test.each([
+  [
+    'moves on',
+    true,
+    [
+      { y: 20, ms: 100 },
+      { y: 20, ms: 600 },
+    ],
+  ],
+  ['is lifted early', true, [{ y: 0, ms: 200 }]],
+  ['presses what has no menu just now', false, [{ y: 0, ms: 600 }]],
+])('nothing opens when the finger %s', async (_, enabled, path) => {
+  const { row, lifts } = await showRow(enabled);
+  await touch(row, path);
+  await new Promise((resolve) => setTimeout(resolve, 350));
+  expect(lifts).toHaveLength(0);
+  expect(row.parentElement?.dataset.squeezed).toBeUndefined();
+});

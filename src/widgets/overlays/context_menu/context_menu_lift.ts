@@ -1,0 +1,48 @@
+/** What a copy outside of its place would not inherit any more. */
+const inherited = ['color', 'font', 'letterSpacing', 'textAlign', 'colorScheme'] as const;
+
+/** The pressed item, and the copy of it that stands over the darkened page in its place. */
+export class ContextMenuLift {
+  readonly rect: DOMRectReadOnly;
+  /** How far the item was squeezed when the menu opened. */
+  readonly startScale: number;
+  readonly copy: HTMLElement;
+  readonly #item: HTMLElement;
+
+  constructor(item: HTMLElement) {
+    const { offsetWidth: width, offsetHeight: height } = item;
+    const seen = item.getBoundingClientRect();
+    this.#item = item;
+    this.startScale = width > 0 ? seen.width / width : 1;
+    // The place of the item at rest: it is squeezed about its centre.
+    this.rect = new DOMRect(
+      seen.left + (seen.width - width) / 2,
+      seen.top + (seen.height - height) / 2,
+      width,
+      height,
+    );
+    this.copy = copyOf(item);
+  }
+
+  /** The copy takes the place of the item. */
+  show(): void {
+    this.#item.style.opacity = '0';
+  }
+
+  hide(): void {
+    this.#item.style.opacity = '';
+  }
+}
+
+function copyOf(item: HTMLElement): HTMLElement {
+  const copy = item.cloneNode(true) as HTMLElement;
+  const look = getComputedStyle(item);
+  for (const name of inherited) copy.style[name] = look[name];
+  delete copy.dataset.squeezed;
+  // The page must not hold two elements of one name.
+  for (const element of [copy, ...copy.querySelectorAll('[id], [data-testid]')]) {
+    element.removeAttribute('id');
+    element.removeAttribute('data-testid');
+  }
+  return copy;
+}

@@ -1,0 +1,87 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { useMotionReduce } from '../../../motion/motion_scope';
+import styles from './context_menu.module.css';
+import { ContextMenuLift } from './context_menu_lift';
+
+/** Milliseconds until a resting finger squeezes the item, and until it opens the menu. */
+const squeezeTime = 150;
+const openTime = 500;
+/** A finger that goes further than this is not pressing. */
+const slop = 8;
+
+/**
+ * Opens a context menu for its content: by a long press, under which the content gives way a little, by the
+ * mouse's second button or by the menu key.
+ */
+export function KelvoContextMenuPress({
+  enabled = true,
+  className = '',
+  onOpen,
+  children,
+}: {
+  enabled?: boolean;
+  className?: string;
+  /** `lift` is for `KelvoOverlays.showContextMenu`. */
+  onOpen: (lift: ContextMenuLift) => void;
+  children: ReactNode;
+}) {
+  const item = useRef<HTMLDivElement>(null);
+  const reduce = useMotionReduce();
+  const open = useEffectEvent(onOpen);
+  useEffect(() => {
+    const element = item.current;
+    if (enabled && element) return watchPresses(element, () => open(new ContextMenuLift(element)));
+  }, [enabled]);
+  return (
+    <div ref={item} className={`${styles.press} ${className}`} data-reduce={reduce || undefined}>
+      {children}
+    </div>
+  );
+}
+
+function watchPresses(item: HTMLElement, onOpen: () => void): () => void {
+  const ending = new AbortController();
+  const { signal } = ending;
+  let squeeze: ReturnType<typeof setTimeout> | undefined;
+  let longPress: ReturnType<typeof setTimeout> | undefined;
+  let start: PointerEvent | undefined;
+
+  const release = () => {
+    clearTimeout(squeeze);
+    clearTimeout(longPress);
+    start = undefined;
+    delete item.dataset.squeezed;
+  };
+  const open = () => {
+    release();
+    onOpen();
+  };
+  const onDown = (event: PointerEvent) => {
+    release();
+    if (!event.isPrimary || event.pointerType === 'mouse') return;
+    start = event;
+    squeeze = setTimeout(() => {
+      item.dataset.squeezed = '';
+    }, squeezeTime);
+    longPress = setTimeout(open, openTime);
+  };
+  const onMove = ({ clientX, clientY }: PointerEvent) => {
+    if (start && Math.hypot(clientX - start.clientX, clientY - start.clientY) > slop) release();
+  };
+  const onContextMenu = (event: Event) => {
+    // The browser may notice a long press before we do; its own menu must not come as well.
+    event.preventDefault();
+    open();
+  };
+
+  item.addEventListener('pointerdown', onDown, { signal });
+  item.addEventListener('pointermove', onMove, { signal });
+  item.addEventListener('pointerup', release, { signal });
+  item.addEventListener('pointercancel', release, { signal });
+  item.addEventListener('pointerleave', release, { signal });
+  item.addEventListener('contextmenu', onContextMenu, { signal });
+  return () => {
+    release();
+    ending.abort();
+  };
+}

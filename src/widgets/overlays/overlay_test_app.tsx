@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react';
+import { cdp } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { ValueNotifier } from '../../core/notifier';
+import { BackHistory } from '../../motion/pages/back_history';
+import { PageStack } from '../../motion/pages/page_stack';
+import { PageStackView } from '../../motion/pages/page_stack_view';
+import { noInsets, type WindowMetrics } from '../../platform/window_metrics';
+import '../theme.css';
+import { KelvoOverlays } from './kelvo_overlays';
+import { KelvoToast } from './kelvo_toast';
+import { KelvoToastHost } from './toast_host';
+
+/** For tests: a phone with nothing on it but overlays. */
+export async function showOverlayApp(root: ReactNode = <p>首页</p>) {
+  const metrics = new ValueNotifier<WindowMetrics>({
+    width: 390,
+    height: 844,
+    viewPadding: noInsets,
+    keyboard: 0,
+    gestureInsets: noInsets,
+  });
+  const stack = new PageStack(new BackHistory(window));
+  const toast = new KelvoToast();
+  document.body.style.margin = '0';
+  const screen = await render(
+    <div style={{ position: 'relative', height: 844 }}>
+      <KelvoToastHost toast={toast} metrics={metrics}>
+        <PageStackView stack={stack} root={root} />
+      </KelvoToastHost>
+    </div>,
+  );
+  return { screen, stack, toast, metrics, overlays: new KelvoOverlays(stack, metrics) };
+}
+
+/**
+ * A real finger on the element's centre: `path` tells how far from there it goes, and in how many milliseconds.
+ * The events carry their own times, so a busy machine does not slow the finger down.
+ */
+export async function touch(
+  element: Element,
+  path: readonly { y: number; ms: number }[],
+): Promise<void> {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const frame = window.frameElement?.getBoundingClientRect();
+  const x = (frame?.left ?? 0) + left + width / 2;
+  const start = (frame?.top ?? 0) + top + height / 2;
+  let time = Date.now();
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    cdp().send('Input.dispatchTouchEvent', {
+      type,
+      timestamp: time / 1000,
+      touchPoints: y === undefined ? [] : [{ x, y: start + y }],
+    });
+  await send('touchStart', 0);
+  let from = 0;
+  for (const { y, ms } of path) {
+    if (y === from) await new Promise((resolve) => setTimeout(resolve, ms));
+    const steps = Math.ceil(ms / 16);
+    for (let step = 1; step <= steps; step++) {
+      time += ms / steps;
+      if (y !== from) await send('touchMove', from + ((y - from) * step) / steps);
+    }
+    from = y;
+  }
+  await send('touchEnd');
+}
