@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+import { ChatHandover } from './chat_handover';
+
+const chatAt = (offset: number) => ({ flushDraft: vi.fn(), readOffset: () => offset });
+
+test('the next page begins where the last one was, once', () => {
+  const handover = new ChatHandover();
+  const chat = chatAt(120);
+  handover.registerActive('c', chat);
+  handover.capture('d');
+  handover.capture('c');
+  expect(chat.flushDraft).toHaveBeenCalledOnce();
+  expect(['d', 'c', 'c'].map((id) => handover.take(id))).toEqual([undefined, 120, undefined]);
+});
+
+test('a chat at its newest message leaves no place', () => {
+  const handover = new ChatHandover();
+  handover.registerActive('c', chatAt(0));
+  handover.capture('c');
+  expect(handover.take('c')).toBeUndefined();
+});
+
+test('the end of an old page leaves the new one of the same chat', () => {
+  const handover = new ChatHandover();
+  const endOld = handover.registerActive('c', chatAt(1));
+  handover.registerActive('c', chatAt(2));
+  endOld();
+  handover.capture('c');
+  expect(handover.take('c')).toBe(2);
+});
+
+test('a shell may leave while it is told', () => {
+  const handover = new ChatHandover();
+  const told: string[] = [];
+  const endFirst = handover.attachHomeShell(() => {
+    told.push('first');
+    endFirst();
+  });
+  handover.attachHomeShell(() => told.push('second'));
+  handover.notifyExpandedToChat();
+  handover.notifyExpandedToChat();
+  expect(told).toEqual(['first', 'second', 'second']);
+  expect(handover.hasHomeShell).toBe(true);
+});

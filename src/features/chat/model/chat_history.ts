@@ -1,0 +1,221 @@
+import { ValueNotifier } from '../../../core/notifier';
+import * as TimeStampUtil from '../../../core/time_stamp_util';
+import { pageSize } from '../../../data/messages/page_merge';
+import type { ChatLocateOutcome, ChatOlderState } from './chat_item_vms';
+import type { ChatViewSetup } from './chat_view_setup';
+
+/** How long a failed page keeps the next one from being asked for by itself. */
+const retryPause = 3000;
+
+/**
+ * Loads the chat's history: the newest messages, older ones page by page, or those around one far back (the
+ * "window", which then is what the chat shows). The ground of `ChatViewController`.
+ */
+export abstract class ChatHistory {
+  readonly historyLoading = new ValueNotifier(false);
+  readonly historyFailed = new ValueNotifier(false);
+  /** Nothing is older than what the chat holds. */
+  readonly reachedTop = new ValueNotifier(false);
+  readonly olderState = new ValueNotifier<ChatOlderState>('idle');
+
+  protected readonly setup: ChatViewSetup;
+  protected disposed = false;
+  /** The oldest message when the top was reached. */
+  #topId?: string;
+  #windowTopReached = false;
+  #retryAt = 0;
+  /** Count what was asked for, so that only the last answer counts. */
+  #loads = 0;
+  #locates = 0;
+
+  constructor(setup: ChatViewSetup) {
+    this.setup = setup;
+  }
+
+  /** `topKey` may be another one now. */
+  protected abstract scheduleRebuild(): void;
+
+  get channelId(): string {
+    return this.setup.channelId;
+  }
+
+  get isWindowMode(): boolean {
+    return this.setup.messages.isWindowMode(this.channelId);
+  }
+
+  /** When the oldest message on show was sent. */
+  get firstMessageTs(): number | undefined {
+    return this.setup.messages.viewMessagesOf(this.channelId)[0]?.ts;
+  }
+
+  /** Loads the newest messages unless they are there; `historyFailed` tells whether that went well. */
+  async ensureHistory(): Promise<void> {
+    const { messages, sessions } = this.setup;
+    const load = ++this.#loads;
+    this.historyFailed.value = false;
+    this.historyLoading.value = !messages.isHistoryLoaded(this.channelId);
+    await sessions.activate(this.channelId);
+    if (this.disposed || load !== this.#loads) return;
+    const isLoaded = messages.isHistoryLoaded(this.channelId);
+    if (isLoaded) {
+      this.markReadIfNeeded({ force: true });
+      this.#inferReachedTop();
+    }
+    this.historyFailed.value = !isLoaded;
+    this.historyLoading.value = false;
+  }
+
+  /** Whether a read mark went out; without `force` only when something is unread. */
+  markReadIfNeeded({ force = false } = {}): boolean {
+    const { channels, readMarker } = this.setup;
+    const row = channels.channelOf(this.channelId);
+    const isUnread =
+      (row && (row.unreadCount > 0 || row.markedUnread)) || channels.isMentioned(this.channelId);
+    return (force || isUnread) && readMarker.markRead(this.channelId);
+  }
+
+  /** The loads of further pages answer whether messages came. */
+  async loadOlderIfNeeded(): Promise<boolean> {
+    const { channelId, isWindowMode } = this;
+    const { messages, sessions } = this.setup;
+    if (isWindowMode) return this.#loadOlderWindow();
+    const isIdle =
+      this.olderState.value !== 'loading' && !this.reachedTop.value && !this.#isPausing;
+    if (!isIdle || !messages.isHistoryLoaded(channelId)) return false;
+
+    const scope = sessions.scopeOf(channelId);
+    this.#setOlderState('loading');
+    try {
+      const count = await messages.loadOlder(channelId);
+      if (count === 0) this.#reachTop();
+      this.#setOlderState('idle');
+      return !!count;
+    } catch {
+      // Of a session that is not on show any more, nothing is missing.
+      const isMissing = scope === sessions.scopeOf(channelId);
+      if (isMissing) this.#pause();
+      this.#setOlderState(isMissing ? 'failed' : 'idle');
+      return false;
+    }
+  }
+
+  retryOlder(): Promise<boolean> {
+    this.#retryAt = 0;
+    return this.loadOlderIfNeeded();
+  }
+
+  async loadNewerIfNeeded(): Promise<boolean> {
+    if (!this.isWindowMode) return false;
+    return !!(await this.#loadWindow((id) => this.setup.messages.loadNewerWindow(id)));
+  }
+
+  /** Leaves the messages around one far back. */
+  async returnToLatest(): Promise<void> {
+    const { messages } = this.setup;
+    messages.exitWindow(this.channelId);
+    // The newest ones that are held stand when they can't be read again.
+    await messages.refetchHistory(this.channelId).catch(() => false);
+  }
+
+  /** The message is in the list when this answers "located"; to scroll there is the page's. */
+  async locateToMessage(messageId: string): Promise<ChatLocateOutcome> {
+    const { channelId } = this;
+    const { messages, auth } = this.setup;
+    const userId = auth.value.memberId;
+    const isIt = ({ id }: { id: string }) => id === messageId;
+    if (!userId || !messages.isHistoryLoaded(channelId)) return 'failed';
+    const locate = ++this.#locates;
+    if (messages.viewMessagesOf(channelId).some(isIt)) return 'located';
+
+    const window = await messages
+      .fetchContextWindow({ channelId, messageId, userId })
+      .catch(() => undefined);
+    if (this.disposed || locate !== this.#locates) return 'superseded';
+    if (!window?.messages.some(isIt)) return 'failed';
+    if (window.hasMoreAfter) {
+      messages.enterWindow(channelId, window.messages);
+    } else {
+      messages.exitWindow(channelId);
+      messages.prependHistory(channelId, window.messages);
+    }
+    // A message of another session finds no place among the newest of this one.
+    return messages.viewMessagesOf(channelId).some(isIt) ? 'located' : 'failed';
+  }
+
+  /** The repository holds other messages than before. */
+  protected historyReset(): void {
+    this.#windowTopReached = false;
+    if (this.#oldestId !== this.#topId) this.reachedTop.value = false;
+    this.#inferReachedTop();
+  }
+
+  /** The key of the row above the messages. */
+  protected get topKey(): 'top-end' | 'top-status' | undefined {
+    if (this.isWindowMode || this.#oldestId === undefined) return undefined;
+    if (this.reachedTop.value) return 'top-end';
+    return this.olderState.value === 'idle' ? undefined : 'top-status';
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    this.historyLoading.dispose();
+    this.historyFailed.dispose();
+    this.reachedTop.dispose();
+    this.olderState.dispose();
+  }
+
+  get #oldestId(): string | undefined {
+    return this.setup.messages.messagesOf(this.channelId)[0]?.id;
+  }
+
+  get #isPausing(): boolean {
+    return TimeStampUtil.nowMs() < this.#retryAt;
+  }
+
+  #pause(): void {
+    this.#retryAt = TimeStampUtil.nowMs() + retryPause;
+  }
+
+  /** The session of a project that does not fill a page has no more than that. */
+  #inferReachedTop(): void {
+    const { messages, sessions } = this.setup;
+    const isWhole =
+      !this.reachedTop.value &&
+      !this.isWindowMode &&
+      messages.isHistoryLoaded(this.channelId) &&
+      sessions.projectNameOf(this.channelId) !== undefined &&
+      messages.messagesOf(this.channelId).length < pageSize;
+    if (isWhole) this.#reachTop();
+  }
+
+  #reachTop(): void {
+    this.#topId = this.#oldestId;
+    this.reachedTop.value = true;
+    this.scheduleRebuild();
+  }
+
+  #setOlderState(state: ChatOlderState): void {
+    this.olderState.value = state;
+    this.scheduleRebuild();
+  }
+
+  async #loadOlderWindow(): Promise<boolean> {
+    if (this.#windowTopReached) return false;
+    const count = await this.#loadWindow((id) => this.setup.messages.loadOlderWindow(id));
+    if (count === 0) this.#windowTopReached = true;
+    return !!count;
+  }
+
+  /** How many messages came; undefined when none were asked for, or that failed. */
+  async #loadWindow(
+    load: (channelId: string) => Promise<number | undefined>,
+  ): Promise<number | undefined> {
+    if (this.#isPausing) return undefined;
+    try {
+      return await load(this.channelId);
+    } catch {
+      this.#pause();
+      return undefined;
+    }
+  }
+}

@@ -1,0 +1,326 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { message, messages, settled } from '../../../data/messages/stand_ins';
+import { DmProjectSelection } from '../../../protocol/dm_project';
+import { GuideAgentLite } from '../../../protocol/guide_agent';
+import type { ChatViewDelta } from './chat_item_vms';
+import type { ChatViewController } from './chat_view_controller';
+import { TestChat } from './test_chat';
+
+const noon = new Date(2025, 0, 15, 12).getTime();
+let world: TestChat;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: noon, toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  world = new TestChat();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const keysOf = (chat: ChatViewController) => chat.keys.value.join(' ');
+const textOf = (chat: ChatViewController, id: string) =>
+  chat.messageRows.get(`msg-${id}`)?.value.message.text;
+function deltasOf(chat: ChatViewController): string[] {
+  const deltas: string[] = [];
+  chat.deltas.listen(({ type, messageId, appendedIsMine }: ChatViewDelta) => {
+    deltas.push([type, messageId, appendedIsMine && 'mine'].filter(Boolean).join(' '));
+  });
+  return deltas;
+}
+
+test('opens a chat: loading, its messages, the read mark', async () => {
+  const chat = world.open();
+  const opening = chat.ensureHistory();
+  expect(chat.historyLoading.value).toBe(true);
+  await settled();
+  await world.server.next().answer(messages(1, 3));
+  await opening;
+  expect(chat.historyLoading.value).toBe(false);
+  expect(keysOf(chat)).toBe('sep-m1 msg-m1 msg-m2 msg-m3');
+  expect(world.readMarks).toEqual(['c']);
+});
+
+test('a chat that could not be loaded says so, and loads at the next try', async () => {
+  const chat = world.open();
+  const opening = chat.ensureHistory();
+  await settled();
+  await world.server.next().fail();
+  await opening;
+  expect(chat.historyFailed.value).toBe(true);
+  const again = chat.ensureHistory();
+  expect(chat.historyFailed.value).toBe(false);
+  await settled();
+  await world.server.next().answer([]);
+  await again;
+  expect([chat.historyFailed.value, chat.historyLoading.value]).toEqual([false, false]);
+});
+
+test('pages back until nothing is older', async () => {
+  const chat = await world.openWith(messages(10, 12));
+  const paging = chat.loadOlderIfNeeded();
+  expect(await chat.loadOlderIfNeeded()).toBe(false);
+  expect(keysOf(chat)).toBe('top-status sep-m10 msg-m10 msg-m11 msg-m12');
+  await world.server.next().answer(messages(8, 9));
+  expect(await paging).toBe(true);
+  expect(keysOf(chat)).toBe('sep-m8 msg-m8 msg-m9 msg-m10 msg-m11 msg-m12');
+
+  const last = chat.loadOlderIfNeeded();
+  await world.server.next().answer([]);
+  expect(await last).toBe(false);
+  expect(keysOf(chat)).toMatch(/^top-end sep-m8/);
+  expect(await chat.loadOlderIfNeeded()).toBe(false);
+  expect(world.server.asked).toEqual([]);
+
+  // Reading the newest page again, as each reconnect does, brings nothing older.
+  const refetch = world.messages.refetchHistory('c');
+  await world.server.next().answer(messages(8, 13));
+  await refetch;
+  expect(keysOf(chat)).toMatch(/^top-end sep-m8/);
+});
+
+test('after a failed page the next one waits, unless the member asks for it', async () => {
+  const chat = await world.openWith(messages(10, 12));
+  const failing = chat.loadOlderIfNeeded();
+  await world.server.next().fail();
+  expect(await failing).toBe(false);
+  expect([chat.olderState.value, chat.keys.value[0]]).toEqual(['failed', 'top-status']);
+  vi.setSystemTime(noon + 2999);
+  await chat.loadOlderIfNeeded();
+  expect(world.server.asked).toEqual([]);
+  const retry = chat.retryOlder();
+  await world.server.next().answer(messages(9, 9));
+  expect(await retry).toBe(true);
+});
+
+test.each([
+  ['a page', (paging: ReturnType<TestChat['server']['next']>) => paging.answer([])],
+  ['a failure', (paging: ReturnType<TestChat['server']['next']>) => paging.fail()],
+])('%s that lands after a switch of session changes nothing', async (_, land) => {
+  world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
+  world.selection = DmProjectSelection.of({ hasOptions: true });
+  const chat = await world.openWith(messages(10, 12));
+  const paging = chat.loadOlderIfNeeded();
+  const older = world.server.next();
+  await world.sessions.switchSession('c', 'p1');
+  const switching = world.sessions.performSessionSwitch('c');
+  await world.server.next().answer(messages(100, 149, { projectKey: 'p1' }));
+  await switching;
+  await land(older);
+  expect(await paging).toBe(false);
+  expect(chat.olderState.value).toBe('idle');
+  expect(chat.keys.value.slice(0, 2)).toEqual(['sep-m100', 'msg-m100']);
+});
+
+test.each([
+  [49, true],
+  [50, false],
+])('the session of a project with %i messages shows its start: %s', async (count, isWhole) => {
+  world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
+  world.selection = DmProjectSelection.of({
+    hasOptions: true,
+    effectiveProjectId: 'p1',
+    effectiveProjectName: '官网',
+  });
+  const chat = await world.openWith(messages(1, count, { projectKey: 'p1' }));
+  await settled();
+  expect(chat.keys.value[0] === 'top-end').toBe(isWhole);
+  expect(chat.sessionProjectName).toBe('官网');
+});
+
+test('a message of somebody else is told of once the rows are there', async () => {
+  const chat = await world.openWith(messages(1, 3));
+  const seen: unknown[] = [];
+  chat.deltas.listen(({ type, messageId }) => {
+    seen.push([type, messageId, chat.keys.value.at(-1), chat.firstChangedIndex]);
+  });
+  world.arrive(message('m4', 4));
+  expect(seen).toEqual([]);
+  await settled();
+  expect(seen).toEqual([['append', 'm4', 'msg-m4', 4]]);
+});
+
+test('a message of the member counts as new when it is written, not when the server has it', async () => {
+  const chat = await world.openWith(messages(1, 3));
+  const deltas = deltasOf(chat);
+  chat.saveDraft('hello');
+  const localId = chat.send({ text: ' hello ' });
+  await settled();
+  expect(chat.messageRows.get(`msg-${localId}`)?.value).toMatchObject({
+    senderKind: 'me',
+    sendState: 'sending',
+  });
+  expect(chat.initialDraft).toBe('');
+  const { text, clientMsgId } = world.frames[0] ?? { text: '', clientMsgId: '' };
+  world.arrive(message('m9', noon, { senderId: 'me', text }), clientMsgId);
+  await settled();
+  expect(textOf(chat, 'm9')).toBe('hello');
+  expect(chat.messageRows.size).toBe(4);
+  expect(deltas).toEqual([`append ${localId} mine`, 'patch m9']);
+});
+
+test('a piece of a streaming answer touches one row', async () => {
+  const answer = message('a', noon, {
+    senderType: 'agent',
+    senderId: 'agent_1',
+    status: 'streaming',
+  });
+  const chat = await world.openWith([...messages(1, 400), answer, message('b', noon + 1)]);
+  await settled();
+  const touched: string[] = [];
+  for (const [key, row] of chat.messageRows) row.listen(() => touched.push(key));
+  chat.keys.listen(() => touched.push('keys'));
+  const deltas = deltasOf(chat);
+  for (const seq of [1, 2, 3]) {
+    world.write('a', seq, `-${seq}`);
+    await settled();
+  }
+  expect(textOf(chat, 'a')).toBe('a-1-2-3');
+  expect(touched).toEqual(['msg-a', 'msg-a', 'msg-a']);
+  expect(deltas).toEqual(['patch a', 'patch a', 'patch a']);
+});
+
+test('while the app is away nothing is worked out; coming back tells of it once', async () => {
+  const chat = await world.openWith(messages(1, 3));
+  const deltas = deltasOf(chat);
+  chat.setForeground(false);
+  for (const n of [4, 5]) {
+    world.arrive(message(`m${n}`, n));
+    await settled();
+  }
+  expect(chat.messageRows.size).toBe(3);
+  chat.setForeground(true);
+  await settled();
+  expect(chat.messageRows.size).toBe(5);
+  expect(deltas).toEqual(['reset']);
+});
+
+test('goes to a message far back and on from there to the newest', async () => {
+  const chat = await world.openWith(messages(500, 549));
+  const deltas = deltasOf(chat);
+  const locating = chat.locateToMessage('m100');
+  await world.server.next().answer({ messages: messages(90, 110), hasMoreAfter: true });
+  expect(await locating).toBe('located');
+  expect(chat.isWindowMode).toBe(true);
+  chat.setLocateHighlight('m100');
+  await settled();
+  expect(chat.messageRows.get('msg-m100')?.value.located).toBe(true);
+  expect(chat.messageRows.size).toBe(21);
+
+  // What comes meanwhile is not in sight.
+  world.arrive(message('m550', 550));
+  await settled();
+  expect(chat.messageRows.size).toBe(21);
+
+  const older = chat.loadOlderIfNeeded();
+  await world.server.next().answer([]);
+  expect([await older, await chat.loadOlderIfNeeded()]).toEqual([false, false]);
+  const newer = chat.loadNewerIfNeeded();
+  await world.server.next().answer(messages(111, 160));
+  expect(await newer).toBe(true);
+
+  const returning = chat.returnToLatest();
+  await world.server.next().answer(messages(501, 550));
+  await returning;
+  expect(chat.keys.value.at(-1)).toBe('msg-m550');
+  expect(new Set(deltas)).toEqual(new Set(['reset']));
+});
+
+test('of two messages to go to, only the last counts', async () => {
+  const chat = await world.openWith(messages(500, 549));
+  const first = chat.locateToMessage('m100');
+  const second = chat.locateToMessage('m200');
+  await world.server.next().answer({ messages: messages(90, 110), hasMoreAfter: true });
+  await world.server.next().answer({ messages: messages(190, 210), hasMoreAfter: true });
+  expect([await first, await second]).toEqual(['superseded', 'located']);
+  expect(await chat.locateToMessage('m201')).toBe('located');
+});
+
+test.each([
+  ['is gone', { messages: messages(90, 99), hasMoreAfter: true }],
+  [
+    'belongs to another session',
+    { messages: messages(90, 110, { projectKey: 'p1' }), hasMoreAfter: false },
+  ],
+])('a message that %s is not located', async (_, context) => {
+  world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
+  world.selection = DmProjectSelection.of({ hasOptions: true });
+  const chat = await world.openWith(messages(500, 549));
+  const locating = chat.locateToMessage('m100');
+  await world.server.next().answer(context);
+  expect(await locating).toBe('failed');
+  expect(chat.isWindowMode).toBe(false);
+});
+
+test('a reconnect reads the chat on top; one below catches up when that is closed', async () => {
+  await world.openWith(messages(1, 3));
+  const above = world.open('d');
+  const openId = () => world.resync.activeChannelSource?.();
+  expect(openId()).toBe('d');
+  world.messages.invalidateHistory();
+  above.dispose();
+  expect(openId()).toBe('c');
+  await settled();
+  expect(world.server.next().args[0]).toBe('c');
+});
+
+test('a closed chat lets go of everything', async () => {
+  const below = world.open('d');
+  const chat = await world.openWith(messages(1, 3));
+  const loading = chat.loadOlderIfNeeded();
+  const locating = chat.locateToMessage('m0');
+  const deltas = deltasOf(chat);
+  below.dispose();
+  chat.dispose();
+  expect(world.resync.activeChannelSource?.()).toBeUndefined();
+  await world.server.next().answer(messages(0, 0));
+  await world.server.next().answer({ messages: [], hasMoreAfter: false });
+  world.arrive(message('m4', 4));
+  await settled();
+  expect([await loading, await locating]).toEqual([true, 'superseded']);
+  expect(deltas).toEqual([]);
+  expect(world.messages.changes.hasListeners).toBe(false);
+});
+
+test('after another model is chosen, the message that failed can be sent again once', async () => {
+  world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
+  world.channels.setMyAgents(
+    { agents: [GuideAgentLite.of({ id: 'agent_1' })], nextCursor: undefined },
+    [],
+  );
+  const chat = await world.openWith([
+    message('q', 1, { senderId: 'me', text: '写一首诗' }),
+    message('e', 2, {
+      senderId: 'agent_1',
+      senderType: 'agent',
+      text: '执行出错：积分余额不足，请充值后重试（INSUFFICIENT_CREDITS）',
+    }),
+  ]);
+  const berr = () => chat.messageRows.get('msg-e')?.value.berr;
+  await settled();
+  expect(berr()).toEqual({ kind: 'user', isActive: true });
+  expect(chat.resendBerrTrigger('e')).toBeUndefined();
+  expect(chat.applyBerrSwitched('gone', 'M')).toBe('none');
+  expect(chat.applyBerrSwitched('e', 'M')).toBe('resend');
+  expect(chat.resendBerrTrigger('e')).toBeDefined();
+  expect(chat.resendBerrTrigger('e')).toBeUndefined();
+  expect(world.frames.map(({ text }) => text)).toEqual(['写一首诗']);
+  await settled();
+  expect(berr()?.disposal).toMatchObject({ kind: 'resent', modelName: 'M' });
+
+  // The agent speaks again: the error no longer stands.
+  world.arrive(message('a', noon + 1, { senderId: 'agent_1', senderType: 'agent' }));
+  await settled();
+  expect(berr()?.isActive).toBe(false);
+});
+
+test.each([
+  [52_428_800, 'image'],
+  [52_428_801, 'file'],
+])('a picture of %i bytes is sent as "%s"', async (size, msgType) => {
+  const chat = await world.openWith([]);
+  const file = { size, type: 'image/png', slice: () => file } as unknown as File;
+  const localId = chat.sendImage({ file, name: 'a.png', mime: 'image/png' }, { text: 'look' });
+  await settled();
+  const row = chat.messageRows.get(`msg-${localId}`)?.value;
+  expect(row?.message).toMatchObject({ msgType, text: 'look', media: { name: 'a.png', size } });
+});

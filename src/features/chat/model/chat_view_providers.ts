@@ -1,0 +1,22 @@
+import { type Provider, provider } from '../../../core/providers';
+import * as DataProviders from '../../../data/data_providers';
+import { ChatViewController } from './chat_view_controller';
+
+/** Opens a chat. Whoever calls it disposes what it gives. */
+export const openChatView: Provider<(channelId: string) => ChatViewController> = provider(
+  'openChatView',
+  (ref) => (channelId) =>
+    new ChatViewController({
+      channelId,
+      auth: ref.get(DataProviders.authStore),
+      messages: ref.get(DataProviders.messageRepository),
+      channels: ref.get(DataProviders.channelRepository),
+      members: ref.get(DataProviders.channelMemberDirectory),
+      presence: ref.get(DataProviders.presenceRepository),
+      contacts: ref.get(DataProviders.contactsRepository),
+      sessions: ref.get(DataProviders.chatSessionStore),
+      sendQueue: ref.get(DataProviders.sendQueue),
+      readMarker: ref.get(DataProviders.readMarker),
+      resync: ref.get(DataProviders.resyncCoordinator),
+    }),
+);

@@ -1,0 +1,148 @@
+import { ValueNotifier } from '../../../core/notifier';
+import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
+import { ChannelRepository } from '../../../data/channels/channel_repository';
+import { ChatSessionStore } from '../../../data/messages/chat_session_store';
+import { MessageRepository } from '../../../data/messages/message_repository';
+import { SendQueue } from '../../../data/messages/send_queue';
+import { StandInCalls, settled } from '../../../data/messages/stand_ins';
+import { type ContactsClient, ContactsRepository } from '../../../data/people/contacts_repository';
+import { PresenceRepository } from '../../../data/people/presence_repository';
+import { ChannelSummary } from '../../../protocol/channel';
+import type { ChannelMemberLite } from '../../../protocol/channel_member';
+import { DmProjectSelection } from '../../../protocol/dm_project';
+import type { Message } from '../../../protocol/message';
+import {
+  ClientMsgNewEnvelope,
+  ClientMsgPatchEnvelope,
+  ClientPresenceUpdateEnvelope,
+} from '../../../protocol/server_envelopes';
+import type { UserCard } from '../../../protocol/user_card';
+import { ChatViewController } from './chat_view_controller';
+import type { ChatViewSetup } from './chat_view_setup';
+
+interface SentFrame {
+  readonly clientMsgId: string;
+  readonly text: string;
+}
+
+/** For tests: the member "me" with the chat "c", real stores, and a server that answers when told to. */
+export class TestChat {
+  readonly auth = new ValueNotifier({ memberId: 'me', name: '我', avatar: 'me.png' });
+  readonly server = new StandInCalls();
+  readonly frames: SentFrame[] = [];
+  readonly readMarks: string[] = [];
+  agentReloads = 0;
+  /** What the server says about the sessions of the chat. */
+  selection = DmProjectSelection.of({});
+  groupMembers: readonly ChannelMemberLite[] = [];
+
+  readonly channels = new ChannelRepository(() => 'me');
+  readonly messages = new MessageRepository(this.channels, this.server.calls);
+  readonly presence = new PresenceRepository({
+    fetchPresenceSnapshot: async () => new Map(),
+    fetchHumanPresence: async () => new Map(),
+  });
+  readonly members = new ChannelMemberDirectory({
+    client: {
+      fetchChannelMemberPage: async () => ({ items: [], nextCursor: undefined }),
+      fetchChannelAgents: async () => ({ items: this.groupMembers, nextCursor: undefined }),
+    },
+    currentMemberId: () => 'me',
+  });
+  readonly contacts = new ContactsRepository({
+    client: {
+      fetchUserCards: async () => ({ cards: [], missing: [] }),
+    } as unknown as ContactsClient,
+    currentMemberId: () => 'me',
+    knownAgents: () => undefined,
+  });
+  readonly sessions = new ChatSessionStore({
+    memberId: () => 'me',
+    calls: {
+      getChannelProjectSelection: async () => this.selection,
+      putChannelProjectSelection: async (_, projectId) =>
+        DmProjectSelection.of({ hasOptions: true, effectiveProjectId: projectId }),
+      fetchChannelProjectSummary: async () => [],
+    },
+    channels: this.channels,
+    messages: this.messages,
+    presence: this.presence,
+    contacts: this.contacts,
+  });
+  readonly resync: ChatViewSetup['resync'] = {
+    activeChannelSource: undefined,
+    refreshMyAgents: async () => {
+      this.agentReloads++;
+    },
+  };
+
+  constructor(row: Partial<ChannelSummary> = {}) {
+    this.messages.attachSessionHooks(this.sessions);
+    this.setRow(row);
+  }
+
+  setRow(row: Partial<ChannelSummary>): void {
+    const known = this.channels.channelOf('c') ?? ChannelSummary.of({ id: 'c', name: '群' });
+    this.channels.setChannels([{ ...known, ...row }], new Set());
+  }
+
+  /** The state of the chat, or of another one, as a page opens it. */
+  open(channelId = 'c'): ChatViewController {
+    const { auth, channels, messages, presence, members, contacts, sessions, resync } = this;
+    return new ChatViewController({
+      channelId,
+      auth,
+      channels,
+      messages,
+      presence,
+      members,
+      contacts,
+      sessions,
+      resync,
+      readMarker: { markRead: (id) => this.readMarks.push(id) > 0 },
+      sendQueue: new SendQueue({
+        memberId: () => 'me',
+        memberName: () => '我',
+        messages,
+        sendFrame: (frame) => this.frames.push(frame as SentFrame) > 0,
+        suspectHalfOpen: () => {},
+        upload: () => new Promise(() => {}),
+        warm: () => {},
+      }),
+    });
+  }
+
+  /** Opens the chat with these as its newest messages. */
+  async openWith(history: readonly Message[]): Promise<ChatViewController> {
+    const chat = this.open();
+    const loading = chat.ensureHistory();
+    await settled();
+    await this.server.next().answer(history);
+    await loading;
+    return chat;
+  }
+
+  learn(cards: readonly UserCard[]): void {
+    this.contacts.cards.writeAll(cards);
+  }
+
+  // What comes over the live link
+
+  arrive(message: Message, clientMsgId?: string): void {
+    const { channelId } = message;
+    const envelope = ClientMsgNewEnvelope.of({ channelId, message, clientMsgId });
+    this.channels.applyMsgNew(envelope);
+    this.messages.applyServerMessage(envelope);
+  }
+
+  write(messageId: string, seq: number, text: string, done = false): void {
+    const piece = { channelId: 'c', messageId, seq, text, done };
+    this.messages.applyPatch(ClientMsgPatchEnvelope.of(piece));
+  }
+
+  agentDoes(agentId: string, status: Partial<ClientPresenceUpdateEnvelope>): void {
+    // To be told of an agent, one must follow it.
+    this.presence.agentStatusOf(agentId);
+    this.presence.applyAgent(ClientPresenceUpdateEnvelope.of({ agentId, ...status }));
+  }
+}
