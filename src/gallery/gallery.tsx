@@ -23,7 +23,7 @@ const deviceMetrics: WindowMetrics = {
   height: 0,
   viewPadding: noInsets,
   keyboard: 0,
-  gestureInsets: noInsets,
+  navigationKeys: false,
 };
 
 /** Every shared widget in its states, on a device of the chosen kind. For developers only. */

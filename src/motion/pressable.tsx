@@ -9,7 +9,7 @@ import styles from './pressable.module.css';
 export type PressKind = 'chrome' | 'text' | 'send' | 'object';
 
 /**
- * A button with the app's touch feedback. It has no look of its own, and without `onClick` it is disabled.
+ * A button with the app's touch feedback. It has no look of its own, and with nothing to do it is disabled.
  * Its class may set `--pressed`.
  */
 export function Pressable({
@@ -32,7 +32,7 @@ export function Pressable({
     <button
       type="button"
       {...button}
-      disabled={disabled || !button.onClick}
+      disabled={disabled || !(button.onClick || button.type === 'submit')}
       className={`${styles.pressable} ${styles[kind]} ${className}`}
       data-delayed={delayed || undefined}
       data-foreground={foreground || undefined}

@@ -1,6 +1,7 @@
 import { type MouseEvent, useState } from 'react';
 import { ValueNotifier } from '../../core/notifier';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
+import { KelvoAlertFrame } from '../../widgets/overlays/alert_frame';
 import { type SheetOptions, useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useToast } from '../../widgets/overlays/overlay_context';
 import { KelvoSheetItem } from '../../widgets/overlays/sheet_item';
@@ -132,7 +133,38 @@ function Demo() {
       >
         actionAlert, text
       </button>
+      <Frames />
     </div>
+  );
+}
+
+const noop = () => {};
+
+/** The frame of alerts whose state a screen keeps itself, with one, two and more buttons. */
+function Frames() {
+  return (
+    <>
+      <KelvoAlertFrame
+        title="设备已退出"
+        body="这台设备上的登录已经失效。"
+        actions={[{ label: '知道了', primary: true, onClick: noop }]}
+      />
+      <KelvoAlertFrame
+        title="发现新版本"
+        error="没能下载，请检查网络后重试"
+        actions={[
+          { label: '稍后', onClick: noop },
+          { label: '更新', primary: true, onClick: noop },
+        ]}
+      />
+      <KelvoAlertFrame
+        title="发现新版本"
+        actions={[
+          { label: '稍后再提醒我', onClick: noop },
+          { label: '现在下载并安装', primary: true, onClick: noop },
+        ]}
+      />
+    </>
   );
 }
 

@@ -1,7 +1,5 @@
 import type { AttachmentCache } from '../../data/media/attachment_cache';
 import { useImageSrc } from '../../data/media/use_attachment';
-import { fadeIn } from '../../motion/keyframes';
-import { useMotionMute } from '../../motion/motion_scope';
 import styles from './chat_avatar.module.css';
 
 /**
@@ -9,23 +7,20 @@ import styles from './chat_avatar.module.css';
  * loaded.
  */
 export function ChatAvatarImage({ cache, avatar }: { cache: AttachmentCache; avatar: string }) {
-  const mute = useMotionMute();
   const src = useImageSrc(cache, avatar);
   if (!src) return null;
   return (
     <img
       // One that is in memory shows at once.
       ref={(image) => {
-        if (image?.complete && image.naturalWidth > 0) image.dataset.loaded = '';
+        if (image?.complete && image.naturalWidth > 0) image.dataset.loaded = 'at once';
       }}
       className={styles.picture}
       src={src}
       alt=""
       draggable={false}
       onLoad={({ currentTarget: image }) => {
-        if ('loaded' in image.dataset) return;
-        image.dataset.loaded = '';
-        if (!mute) image.animate(...fadeIn());
+        image.dataset.loaded ??= 'late';
       }}
       onError={() => console.debug(`[avatar-image] 头像图加载失败：${avatar}`)}
     />

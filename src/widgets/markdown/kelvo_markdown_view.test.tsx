@@ -6,13 +6,13 @@ import { MotionReduceScope } from '../../motion/motion_scope';
 import { KelvoMarkdownMention } from './kelvo_markdown_mention';
 import { KelvoMarkdownView } from './kelvo_markdown_view';
 
-const heights = (parts: Iterable<Element>) =>
+const boxesOf = (parts: Iterable<Element>) =>
   [...parts].map((part) => part.getBoundingClientRect());
 
 test('gaps and lines have the sizes of the design', async () => {
   const text = '# a\n\nb\n\nc\n\n## d\n\n### e\n\n> f\n\n9. g\n10. h';
   const { container } = await render(<KelvoMarkdownView messageId="m" text={text} />);
-  const boxes = heights(container.querySelector('div > div')?.children ?? []);
+  const boxes = boxesOf(container.querySelector('div > div')?.children ?? []);
   const gaps = boxes.slice(1).map((box, index) => box.top - (boxes[index]?.bottom ?? 0));
   expect(gaps.map(Math.round)).toEqual([4, 8, 12, 12, 4, 8]);
   expect(boxes.map((box) => Math.round(box.height))).toEqual([24, 21, 21, 21, 21, 32, 46]);
@@ -72,7 +72,9 @@ test('the cursor stands below a block that does not end with text', async () => 
 
 test('the numbers of a list share one column and are not selected with its text', async () => {
   const screen = await render(<KelvoMarkdownView messageId="m" text={'9. a\n10. b\n11. c'} />);
-  const lefts = heights(screen.container.querySelectorAll('li p')).map((box) => box.left);
+  const items = [...screen.container.querySelectorAll('li')];
+  expect(items.map((item) => item.dataset.number)).toEqual(['9', '10', '11']);
+  const lefts = boxesOf(screen.container.querySelectorAll('li p')).map((box) => box.left);
   expect(new Set(lefts).size).toBe(1);
   expect(lefts[0]).toBeGreaterThanOrEqual(16);
   getSelection()?.selectAllChildren(screen.container);

@@ -23,8 +23,9 @@ interface KelvoMarkdownViewProps {
   mention?: KelvoMarkdownMention;
   /** Kept free at the end of the last line, as large as what is given: the time of a message stands over it. */
   trailGap?: ReactNode;
-  /** Shown behind the last character; it takes no room in the line when it is collapsed. */
+  /** Shown behind the last character, or below a block that does not end with text. */
   trailInline?: ReactNode;
+  /** It is on its way out: nothing is kept free for it below such a block. */
   trailInlineCollapsed?: boolean;
   /** Asked once, if the text is complete when it is first shown: whether its blocks fade in. */
   claimBlocks?: () => boolean;
@@ -65,11 +66,7 @@ function MarkdownText({
       {trailGap}
     </span>
   );
-  const cursor = trailInline && (
-    <span className={styles.cursor} data-collapsed={trailInlineCollapsed || undefined}>
-      {trailInline}
-    </span>
-  );
+  const cursor = trailInline && <span className={styles.cursor}>{trailInline}</span>;
 
   return (
     <MentionContext value={mention}>

@@ -72,12 +72,9 @@ function List({ node, gap }: { node: MarkdownElement; gap: ReactNode }) {
   const first = Number(node.attributes.start ?? 1);
   const last = node.children.length - 1;
   // All items leave as much room for their numbers as the last and longest one needs.
-  const style = {
-    counterReset: `item ${first - 1}`,
-    '--digits': String(first + last).length,
-  } as CSSProperties;
+  const style = { '--digits': String(first + last).length } as CSSProperties;
   const items = inOrder(node.children, (item, index) => (
-    <Item node={item} gap={index === last ? gap : undefined} />
+    <Item node={item} number={first + index} gap={index === last ? gap : undefined} />
   ));
   const heading = holdsHeading(node) || undefined;
   return node.tag === 'ol' ? (
@@ -91,11 +88,19 @@ function List({ node, gap }: { node: MarkdownElement; gap: ReactNode }) {
   );
 }
 
-const Item = memo(function Item({ node, gap }: { node: MarkdownNode; gap: ReactNode }) {
+const Item = memo(function Item({
+  node,
+  number,
+  gap,
+}: {
+  node: MarkdownNode;
+  number: number;
+  gap: ReactNode;
+}) {
   if (typeof node === 'string') return node;
   const { checked } = node.attributes;
   return (
-    <li data-task={checked}>
+    <li data-task={checked} data-number={number}>
       {checked && <input type="checkbox" checked={checked === 'true'} disabled />}
       <Blocks nodes={node.children} gap={gap} />
     </li>

@@ -28,6 +28,7 @@ describe('an answer looks finished while it is written', () => {
     ['a (b) [c](d) (e', '<p>a (b) <a href=d>c</a> (e</p>'],
     ['a ![pic](http', '<p>a </p>'],
     ['[![pic](http', '<p></p>'],
+    ['看 https://exa', '<p>看 <a href=>https://exa</a></p>'],
     ['see https://a.com/pa', '<p>see <a href=>https://a.com/pa</a></p>'],
     // An underline of one dash would make a heading.
     ['text\n-', '<p>text</p>'],

@@ -27,10 +27,12 @@ type BlockTag =
 
 type InlineTag = 'em' | 'strong' | 'del' | 'code' | 'a' | 'img' | 'br' | 'sup' | 'kelvo-mention';
 
+const none: MarkdownElement['attributes'] = {};
+
 export function element(
   tag: MarkdownTag,
   children: readonly MarkdownNode[] = [],
-  attributes: Readonly<Record<string, string>> = {},
+  attributes = none,
 ): MarkdownElement {
   return { tag, attributes, children };
 }
@@ -66,6 +68,7 @@ function keepEqualNode(old: MarkdownNode | undefined, next: MarkdownNode): Markd
 }
 
 function sameAttributes(a: MarkdownElement['attributes'], b: MarkdownElement['attributes']) {
+  if (a === b) return true;
   const names = Object.keys(a);
   return names.length === Object.keys(b).length && names.every((name) => a[name] === b[name]);
 }

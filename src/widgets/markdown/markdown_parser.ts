@@ -172,18 +172,19 @@ function tagOf(token: Token): MarkdownTag {
   return (token.tag === 's' ? 'del' : token.tag) as MarkdownTag;
 }
 
-function attributesOf(token: Token): Record<string, string> {
+function attributesOf(token: Token): Record<string, string> | undefined {
+  if (!token.attrs) return undefined;
   const attributes: Record<string, string> = {};
-  for (const [name, value] of token.attrs ?? []) {
+  for (const [name, value] of token.attrs) {
     if (name === 'style') attributes.align = String(value).replace('text-align:', '');
     else attributes[name] = String(value);
   }
   return attributes;
 }
 
-function languageOf(token: Token): Record<string, string> {
+function languageOf(token: Token): Record<string, string> | undefined {
   const [language] = token.info.trim().split(/\s+/);
-  return language ? { language } : {};
+  return language ? { language } : undefined;
 }
 
 function altOf(token: Token): string {

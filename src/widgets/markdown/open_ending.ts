@@ -37,8 +37,11 @@ function finishText(content: string): string {
   let end = text.length;
   while ('*_~`'.includes(text.charAt(end - 1)) && end > 0) end--;
   text = text.slice(0, end);
-  return text + openCode(text);
+  return openCode(text) ? text + openCode(text) : text.replace(openAddress, '[$&]()');
 }
+
+/** A web address of which only the beginning is there is no link by the parser's rules yet. */
+const openAddress = /(?<=^|[\n *_~(>])(?:(?:https?|ftp):\/\/|www\.)[-a-z0-9]*$/i;
 
 /** Hides a label until the character after it tells a link; from then on the link shows, without its address. */
 function withoutOpenLink(text: string): string {

@@ -68,7 +68,7 @@ test('a confirmation answers true only to its own button', async () => {
 });
 
 test('an action runs inside its alert, which cannot be left meanwhile and shows the error', async () => {
-  const { screen, overlays, stack } = await showOverlayApp();
+  const { screen, browser, overlays, stack } = await showOverlayApp();
   const answers: ((error?: string) => void)[] = [];
   const action = vi.fn((_: string) => new Promise<string | undefined>((end) => answers.push(end)));
   const done = overlays.actionAlert(action, {
@@ -81,7 +81,7 @@ test('an action runs inside its alert, which cannot be left meanwhile and shows 
   await userEvent.keyboard('kelvo1{Enter}{Enter}');
   expect(action.mock.calls).toEqual([['KELVO1']]);
 
-  history.back();
+  await browser.back();
   await userEvent.keyboard('{Escape}');
   expect(stack.entries.value).toHaveLength(1);
   answers[0]?.('兑换码无效');

@@ -1,6 +1,11 @@
+import { useContext } from 'react';
 import * as BreakpointResolver from '../../core/breakpoint_resolver';
+import * as DuoLayout from '../../core/duo_layout';
 import { useValue } from '../../core/use_value';
 import type { WindowMetrics } from '../../platform/window_metrics';
+import { SafeAreaContext } from '../duo/safe_area_context';
+import { useTabBarDocked } from '../tab_bar/tab_bar_docked';
+import * as TabBarGeometry from '../tab_bar/tab_bar_geometry';
 import { useOverlayHost } from './overlay_context';
 
 /** Where in the window overlays may stand, in CSS pixels. */
@@ -26,30 +31,29 @@ export interface OverlayFrame {
 }
 
 export function useOverlayFrame(): OverlayFrame {
-  return overlayFrameOf(useValue(useOverlayHost().metrics));
+  const frame = overlayFrameOf(useValue(useOverlayHost().metrics), useTabBarDocked());
+  if (!useContext(SafeAreaContext)) return frame;
+  const width = frame.width - frame.left - frame.right;
+  return { ...frame, width, left: 0, right: 0, stripLeft: 0, stripRight: 0 };
 }
 
-export function overlayFrameOf(metrics: WindowMetrics): OverlayFrame {
-  const { width, height, keyboard, viewPadding, gestureInsets } = metrics;
-  const { left, right, top, bottom } = viewPadding;
-  const strip = (left >= 64 && right <= 1) || (right >= 64 && left <= 1);
-  const pad = BreakpointResolver.resolve(metrics) === 'pad';
-  const navigationKeys = gestureInsets.left <= 0 && gestureInsets.right <= 0 ? bottom : 0;
-  const tabBarBottom = navigationKeys > 0 ? bottom + 12 : Math.max(bottom, 12);
-  const lift = pad ? 0 : tabBarBottom - Math.max(bottom - 16, 12);
+export function overlayFrameOf(metrics: WindowMetrics, tabBarDocked = false): OverlayFrame {
+  const { width, height, keyboard, viewPadding } = metrics;
+  const { left, right, bottom } = viewPadding;
+  const strip = DuoLayout.stripSideOf(metrics);
   return {
-    pad,
-    compactLandscape: strip && !pad && width > height && height <= 500,
+    pad: BreakpointResolver.resolve(metrics) === 'pad',
+    compactLandscape: DuoLayout.isCompactLandscape(metrics),
     width,
     height,
     keyboard,
     left,
-    top: strip ? Math.max(top, 8) : top,
+    top: DuoLayout.topPaddingOf(metrics),
     right,
     bottom,
-    stripLeft: strip ? left : 0,
-    stripRight: strip ? right : 0,
-    sheetBottom: Math.max(keyboard, navigationKeys) + 8,
-    toastBottom: keyboard + bottom + 86 + lift,
+    stripLeft: strip === 'left' ? left : 0,
+    stripRight: strip === 'right' ? right : 0,
+    sheetBottom: TabBarGeometry.sheetBottom(metrics),
+    toastBottom: TabBarGeometry.toastDefaultBottom(metrics, tabBarDocked),
   };
 }

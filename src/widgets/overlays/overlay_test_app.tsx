@@ -3,6 +3,7 @@ import { cdp } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { ValueNotifier } from '../../core/notifier';
 import { BackHistory } from '../../motion/pages/back_history';
+import { FakeHistory } from '../../motion/pages/fake_history';
 import { PageStack } from '../../motion/pages/page_stack';
 import { PageStackView } from '../../motion/pages/page_stack_view';
 import { noInsets, type WindowMetrics } from '../../platform/window_metrics';
@@ -18,9 +19,10 @@ export async function showOverlayApp(root: ReactNode = <p>首页</p>) {
     height: 844,
     viewPadding: noInsets,
     keyboard: 0,
-    gestureInsets: noInsets,
+    navigationKeys: false,
   });
-  const stack = new PageStack(new BackHistory(window));
+  const browser = new FakeHistory();
+  const stack = new PageStack(new BackHistory(browser));
   const toast = new KelvoToast();
   document.body.style.margin = '0';
   const screen = await render(
@@ -30,7 +32,7 @@ export async function showOverlayApp(root: ReactNode = <p>首页</p>) {
       </KelvoToastHost>
     </div>,
   );
-  return { screen, stack, toast, metrics, overlays: new KelvoOverlays(stack, metrics) };
+  return { screen, browser, stack, toast, metrics, overlays: new KelvoOverlays(stack, metrics) };
 }
 
 /**

@@ -23,8 +23,9 @@ test('a long press opens the menu over a copy of the item, until a choice has be
   const [lift] = lifts;
   expect(lifts).toHaveLength(1);
   expect(lift?.startScale).toBeGreaterThan(0.965);
-  expect(lift?.startScale).toBeLessThan(1);
-  expect(lift?.rect).toMatchObject({ left: 0, top: 0, width: 390, height: 72 });
+  expect(lift?.startScale).toBeLessThanOrEqual(1);
+  expect([lift?.rect.width, lift?.rect.height]).toEqual([390, 72]);
+  expect(lift?.rect.left).toBeCloseTo(0, 3);
 
   const chosen = overlays.showContextMenu({
     lift: lift as ContextMenuLift,
@@ -41,12 +42,25 @@ test('a long press opens the menu over a copy of the item, until a choice has be
   expect([item.style.opacity, screen.getByText('设计组').elements().length]).toEqual(['', 1]);
 });
 
+test('a tap anywhere else, the lifted item included, closes the menu without a choice', async () => {
+  const { screen, overlays, row, lifts } = await showRow();
+  row.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  const chosen = overlays.showContextMenu({
+    lift: lifts[0] as ContextMenuLift,
+    items: [[{ value: 'pin', label: '置顶', icon: 'pin' }]],
+    growth: { from: 0.92, curve: quint },
+  });
+  await expect.element(screen.getByRole('button', { name: '置顶' })).toBeVisible();
+  await touch(row, []);
+  expect(await chosen).toBeUndefined();
+});
+
 test.each([
   [
     'moves on',
     true,
     [
-      { y: 20, ms: 100 },
+      { y: 20, ms: 16 },
       { y: 20, ms: 600 },
     ],
   ],

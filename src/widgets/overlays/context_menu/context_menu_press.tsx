@@ -63,7 +63,10 @@ function watchPresses(item: HTMLElement, onOpen: () => void): () => void {
     squeeze = setTimeout(() => {
       item.dataset.squeezed = '';
     }, squeezeTime);
-    longPress = setTimeout(open, openTime);
+    longPress = setTimeout(() => {
+      ignoreTap();
+      open();
+    }, openTime);
   };
   const onMove = ({ clientX, clientY }: PointerEvent) => {
     if (start && Math.hypot(clientX - start.clientX, clientY - start.clientY) > slop) release();
@@ -84,4 +87,19 @@ function watchPresses(item: HTMLElement, onOpen: () => void): () => void {
     release();
     ending.abort();
   };
+}
+
+/** The finger is still down: lifting it is no tap on the menu that lies under it by then. */
+function ignoreTap(): void {
+  const over = new AbortController();
+  const options = { capture: true, signal: over.signal };
+  window.addEventListener('pointerdown', () => over.abort(), options);
+  window.addEventListener(
+    'click',
+    (event) => {
+      event.stopPropagation();
+      over.abort();
+    },
+    options,
+  );
 }

@@ -1,0 +1,32 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+
+/**
+ * Keeps the focus on the page in front: one that comes up takes it, and has it back where it was when the
+ * pages over it are gone. At first that is the element marked `data-autofocus`, if any. Focus outside of the
+ * stack is left alone.
+ */
+export function useLayerFocus(layerRef: RefObject<HTMLElement | null>, active: boolean): void {
+  const last = useRef<HTMLElement>(null);
+  useEffect(() => {
+    const layer = layerRef.current;
+    const onFocus = (event: FocusEvent) => {
+      last.current = event.target as HTMLElement;
+    };
+    layer?.addEventListener('focusin', onFocus);
+    return () => layer?.removeEventListener('focusin', onFocus);
+  }, [layerRef]);
+  useLayoutEffect(() => {
+    const layer = layerRef.current;
+    const { activeElement: focused, body } = document;
+    if (!active || !layer) return;
+    if (layer.contains(focused)) {
+      // A field that took the focus as it was mounted.
+      last.current = focused as HTMLElement;
+      return;
+    }
+    if (focused && focused !== body && !layer.parentElement?.contains(focused)) return;
+    const first = layer.querySelector<HTMLElement>('[data-autofocus]') ?? layer;
+    const target = last.current?.isConnected ? last.current : first;
+    target.focus({ preventScroll: true });
+  }, [layerRef, active]);
+}

@@ -1,0 +1,42 @@
+import { createContext, useContext, useEffect, useEffectEvent, useState } from 'react';
+import type { PageEntry, PageStack } from './page_stack';
+
+export const PageStackContext = createContext<PageStack | undefined>(undefined);
+export const RootStackContext = createContext<PageStack | undefined>(undefined);
+export const PageEntryContext = createContext<PageEntry | undefined>(undefined);
+
+/** The stack that the view is in: on a tablet that may be the one of its pane. */
+export function usePageStack(): PageStack {
+  return present(useContext(PageStackContext));
+}
+
+/** The stack over the whole screen, where sheets, alerts and menus belong. */
+export function useRootStack(): PageStack {
+  return present(useContext(RootStackContext));
+}
+
+/** A stack for a pane that has pages of its own; they are closed when the pane goes. */
+export function usePaneStack(): PageStack {
+  const outer = usePageStack();
+  const [stack] = useState(() => outer.forPane());
+  useEffect(() => () => stack.popAll(), [stack]);
+  return stack;
+}
+
+/** The pushed page that the view is on; undefined on the root view. */
+export function usePage<T = unknown>(): PageEntry<T> | undefined {
+  return useContext(PageEntryContext) as PageEntry<T> | undefined;
+}
+
+/** Keeps the page that the view is on from being left while `canPop` is false. */
+export function usePopGuard(canPop: boolean, onRefused?: () => void): void {
+  const page = usePage();
+  const guard = useEffectEvent(() => canPop);
+  const refused = useEffectEvent(() => onRefused?.());
+  useEffect(() => page?.guard({ canPop: () => guard(), onRefused: () => refused() }), [page]);
+}
+
+function present(stack: PageStack | undefined): PageStack {
+  if (!stack) throw new Error('no PageStackView around a view that opens pages');
+  return stack;
+}

@@ -1,0 +1,87 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { afterFrame } from '../../core/after_frame';
+import { MotionMuteScope, useMotionReduce } from '../motion_scope';
+import { FadingPanes, FadingPanesContext } from './fading_panes';
+import { useHeadingName } from './heading_name';
+import { useLayerFocus } from './layer_focus';
+import { useRouteMotion, useUnderMotion } from './layer_motion';
+import type { MotionRoute } from './motion_route';
+import { PageBarrier } from './page_barrier';
+import { PageEntryContext, usePageStack } from './page_context';
+import type { PageEntry } from './page_stack';
+import styles from './page_stack_view.module.css';
+import { usePanelPlacement } from './panel_placement';
+import { UnderShiftContext } from './under_shift';
+
+/** One page of a stack, or its root view, which has no entry. */
+export function PageLayerView({
+  entry,
+  above,
+  leaving = false,
+  covered,
+  active,
+  children,
+}: {
+  entry?: PageEntry;
+  above: PageEntry | undefined;
+  leaving?: boolean;
+  /** Nothing of it can be seen. */
+  covered: boolean;
+  /** It is the one that takes touches and keys. */
+  active: boolean;
+  children: ReactNode;
+}) {
+  const layer = useRef<HTMLDivElement>(null);
+  const page = useRef<HTMLDivElement>(null);
+  const barrier = useRef<HTMLButtonElement>(null);
+  const dim = useRef<HTMLDivElement>(null);
+  const [panes] = useState(() => new FadingPanes());
+  const reduced = useMotionReduce();
+  const stack = usePageStack();
+  const route = entry?.route;
+  usePanelPlacement(page, route?.placement);
+  useHeadingName(layer);
+  useLayerFocus(layer, active);
+
+  const motion = reduced ? route?.reducedMotion : route?.motion;
+  useRouteMotion({ page, barrier }, panes, { entry, motion, leaving });
+  const shifting = above?.route.shiftsBeneath && !route?.barrier && !reduced ? above : undefined;
+  useUnderMotion({ page, dim }, shifting);
+
+  useLayoutEffect(() => {
+    if (!entry) return;
+    if (stack.motionOf(entry.route).enter === 0) return stack.enter(entry);
+    // The first frame pays for the new view; the movement must not begin with that pause.
+    return afterFrame(() => stack.enter(entry));
+  }, [stack, entry]);
+
+  return (
+    <section
+      ref={layer}
+      className={styles.layer}
+      data-covered={covered || undefined}
+      inert={!active}
+      tabIndex={-1}
+      role={route?.role ?? 'region'}
+    >
+      {entry && route?.barrier && (
+        <PageBarrier ref={barrier} barrier={route.barrier} onDismiss={() => entry.maybePop()} />
+      )}
+      <div ref={page} className={pageClass(route)}>
+        <MotionMuteScope mute={covered}>
+          <UnderShiftContext value={shifting?.driver}>
+            <FadingPanesContext value={panes}>
+              <PageEntryContext value={entry}>{children}</PageEntryContext>
+            </FadingPanesContext>
+          </UnderShiftContext>
+        </MotionMuteScope>
+      </div>
+      {!route?.barrier && <div ref={dim} className={styles.dim} />}
+    </section>
+  );
+}
+
+function pageClass(route: MotionRoute<unknown> | undefined): string | undefined {
+  if (route?.placement) return styles.placed;
+  return route?.barrier ? styles.floating : styles.page;
+}

@@ -1,0 +1,168 @@
+import { type ReactNode, useRef, useState } from 'react';
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { MotionReduceScope, useMotionMute } from '../motion_scope';
+import { BackHistory } from './back_history';
+import { useFadingPane } from './fading_panes';
+import { FakeHistory } from './fake_history';
+import * as MotionRoutes from './motion_routes';
+import { type PageEntry, PageStack } from './page_stack';
+import { PageStackView } from './page_stack_view';
+
+let browser: FakeHistory;
+let stack: PageStack;
+
+beforeEach(() => {
+  browser = new FakeHistory();
+  stack = new PageStack(new BackHistory(browser));
+});
+
+function Home() {
+  const [draft, setDraft] = useState('');
+  return (
+    <>
+      <h1>首页</h1>
+      <input aria-label="草稿" value={draft} onChange={(event) => setDraft(event.target.value)} />
+      <p>{useMotionMute() ? 'still' : 'lively'}</p>
+      <button type="button" onClick={() => void stack.push(chat())}>
+        打开
+      </button>
+    </>
+  );
+}
+
+const chat = () =>
+  MotionRoutes.push<string>((page) => (
+    <>
+      <h1>设计组</h1>
+      <button type="button" onClick={() => page.pop('closed')}>
+        返回
+      </button>
+    </>
+  ));
+
+const show = (reduce = false) =>
+  render(
+    <MotionReduceScope reduce={reduce}>
+      <div style={{ width: 390, height: 600 }}>
+        <PageStackView stack={stack} root={<Home />} />
+      </div>
+    </MotionReduceScope>,
+  );
+
+test('a covered page is out of reach, and comes back as it was, with its focus', async () => {
+  const screen = await show();
+  await screen.getByLabelText('草稿').fill('你好');
+  const opener = screen.getByRole('button', { name: '打开' });
+  await opener.click();
+  const page = screen.getByRole('region', { name: '设计组' });
+  await expect.element(page).toHaveFocus();
+  await expect.element(screen.getByText('still')).not.toBeVisible();
+  expect(screen.getByRole('button').elements()).toHaveLength(1);
+
+  await browser.back();
+  await expect.element(page).not.toBeInTheDocument();
+  await expect.element(screen.getByText('lively')).toBeVisible();
+  await expect.element(screen.getByLabelText('草稿')).toHaveValue('你好');
+  await expect.element(opener).toHaveFocus();
+});
+
+test('closing a page half-way in turns it round where it is', async () => {
+  const screen = await show();
+  const route = chat();
+  const entry = stack.open({ ...route, motion: { ...route.motion, enter: 2000, exit: 1000 } });
+  const page = await screen.getByText('设计组').findElement();
+  const left = () => page.getBoundingClientRect().left;
+  const start = left();
+  await new Promise<void>((resolve) => {
+    entry.driver.listen((value) => value > 0.3 && resolve());
+  });
+  const turn = left();
+  expect(turn).toBeLessThan(start * 0.8);
+  expect(turn).toBeGreaterThan(10);
+  entry.pop();
+  expect(left()).toBeCloseTo(turn, 0);
+  await expect.poll(left).toBeGreaterThan(turn + 1);
+  await entry.gone;
+});
+
+test('the page beneath gives way by a third, and only without reduced motion', async () => {
+  for (const reduce of [false, true]) {
+    const screen = await show(reduce);
+    const home = await screen.getByText('首页').findElement();
+    const before = home.getBoundingClientRect().left;
+    const entry = stack.open(chat());
+    await expect.poll(() => stack.layers.value[0]?.phase).toBe('standing');
+    const shifted = before - home.getBoundingClientRect().left;
+    expect(shifted).toBeCloseTo(reduce ? 0 : 117, 0);
+    entry.pop();
+    await entry.gone;
+    await screen.unmount();
+  }
+});
+
+test('Escape closes an alert, but neither a page nor a word that is being written', async () => {
+  const screen = await show();
+  stack.open(chat());
+  const alert = stack.open(
+    MotionRoutes.dialog<boolean>(() => <input aria-label="名字" data-autofocus />, {
+      barrierLabel: 'alert',
+      barrierColor: '#0008',
+    }),
+  );
+  const field = screen.getByLabelText('名字');
+  await expect.element(field).toHaveFocus();
+  const composing = new KeyboardEvent('keydown', {
+    key: 'Escape',
+    isComposing: true,
+    bubbles: true,
+  });
+  (await field.findElement()).dispatchEvent(composing);
+  expect(alert.isTop).toBe(true);
+
+  await userEvent.keyboard('{Escape}');
+  await alert.gone;
+  await userEvent.keyboard('{Escape}');
+  expect(stack.entries.value).toHaveLength(1);
+});
+
+test('a panel stands where its placement says, and a tap beside it closes it', async () => {
+  const screen = await show();
+  const entry = stack.open(
+    MotionRoutes.popover(() => <p style={{ width: 100, height: 50 }}>菜单</p>, {
+      barrierLabel: '关闭菜单',
+      placement: { place: () => ({ left: 40, top: 60, origin: 'top' }) },
+    }),
+  ) as PageEntry;
+  const panel = await screen.getByText('菜单').findElement();
+  await expect.poll(() => entry.driver.value).toBe(1);
+  const { left, top } = panel.parentElement?.getBoundingClientRect() ?? {};
+  expect([left, top]).toEqual([40, 60]);
+  await screen.getByRole('button', { name: '关闭菜单' }).click({ position: { x: 5, y: 5 } });
+  await entry.gone;
+});
+
+test.each([
+  ['an alert', (pane: ReactNode) => pane, 'itself'],
+  ['a page with a pane on it', (pane: ReactNode) => [pane, <p key="text">文字</p>], 'around'],
+])('%s fades without losing the blur behind the pane', async (_, build, fading) => {
+  await show();
+  const content = build(<Pane key="pane" />);
+  const barrier = { barrierLabel: '', barrierColor: '' };
+  const entry = stack.open(MotionRoutes.dialog(() => content, barrier));
+  await expect.poll(() => entry.driver.value).toBeGreaterThan(0);
+  const pane = document.querySelector('[data-pane]');
+  const fades = (element: Element | null | undefined) =>
+    element?.getAnimations().some(({ effect }) => {
+      return (effect as KeyframeEffect).getKeyframes().some((frame) => 'opacity' in frame);
+    });
+  expect(fades(pane)).toBe(fading === 'itself');
+  expect(fades(pane?.parentElement)).toBe(fading === 'around');
+});
+
+function Pane() {
+  const pane = useRef<HTMLDivElement>(null);
+  useFadingPane(pane);
+  return <div ref={pane} data-pane />;
+}

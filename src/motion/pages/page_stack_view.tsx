@@ -1,0 +1,48 @@
+import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react';
+import { useValue } from '../../core/use_value';
+import { useMotionMute, useMotionReduce } from '../motion_scope';
+import { PageStackContext, RootStackContext } from './page_context';
+import { PageLayerView } from './page_layer_view';
+import { isCovered, type PageStack } from './page_stack';
+import styles from './page_stack_view.module.css';
+import { useBackGestures } from './predictive_back';
+
+/**
+ * Shows `root` and, over it, every page of the stack. Pages that are covered stay mounted, without motion
+ * and out of reach. The outermost one is the stack for sheets, alerts and menus.
+ */
+export function PageStackView({ stack, root }: { stack: PageStack; root: ReactNode }) {
+  const layers = useValue(stack.layers);
+  const outermost = useContext(RootStackContext) ?? stack;
+  const reduced = useMotionReduce();
+  const muted = useMotionMute();
+  useLayoutEffect(() => stack.setMotion({ reduced, muted }), [stack, reduced, muted]);
+
+  const view = useRef<HTMLDivElement>(null);
+  useBackGestures(stack, view);
+
+  const open = layers.findLastIndex((layer) => layer.phase !== 'leaving');
+  return (
+    <RootStackContext value={outermost}>
+      <PageStackContext value={stack}>
+        <div ref={view} className={styles.stack}>
+          <PageLayerView above={layers[0]?.entry} covered={isCovered(layers, -1)} active={open < 0}>
+            {root}
+          </PageLayerView>
+          {layers.map(({ entry, phase }, index) => (
+            <PageLayerView
+              key={entry.id}
+              entry={entry}
+              above={layers[index + 1]?.entry}
+              leaving={phase === 'leaving'}
+              covered={isCovered(layers, index)}
+              active={index === open}
+            >
+              {entry.route.build(entry)}
+            </PageLayerView>
+          ))}
+        </div>
+      </PageStackContext>
+    </RootStackContext>
+  );
+}

@@ -1,0 +1,135 @@
+import { createContext, type RefObject, useContext, useEffect } from 'react';
+import type { Unsubscribe } from '../../core/notifier';
+import { asDouble, asMap } from '../../core/wire_json';
+import type { PageEntry, PageStack } from './page_stack';
+
+/** One report of the system's back swipe. */
+export interface BackGestureEvent {
+  /** Where the finger is, in CSS pixels from the left; absent when the system does not tell. */
+  readonly x?: number;
+  /** The system's own measure of the swipe, from 0 to 1. */
+  readonly progress: number;
+  readonly edge: 'left' | 'right';
+  /** A key rather than a finger: there is nothing to follow. */
+  readonly fromButton?: boolean;
+}
+
+/** Milliseconds in which a page returns when the swipe is given up. */
+const returnTime = 250;
+
+/** Moves the newest page of a stack along with the finger until the system says how the swipe ends. */
+export class PredictiveBack {
+  readonly #stack: PageStack;
+  readonly #width: () => number;
+  #held: { entry: PageEntry; start: BackGestureEvent } | undefined;
+
+  constructor(stack: PageStack, width: () => number) {
+    this.#stack = stack;
+    this.#width = width;
+  }
+
+  /** False when there is no page that could follow: the swipe is then an ordinary back. */
+  start(event: BackGestureEvent): boolean {
+    this.cancel();
+    const top = this.#stack.layers.value.at(-1);
+    if (event.fromButton || this.#stack.muted || top?.phase !== 'standing') return false;
+    const { entry } = top;
+    if (!entry.route.shiftsBeneath || !entry.canPop) return false;
+    this.#held = { entry, start: event };
+    this.#stack.drag(entry, this.#leftOnScreen(event, event));
+    return true;
+  }
+
+  progress(event: BackGestureEvent): void {
+    if (!this.#held?.entry.isTop) return;
+    this.#stack.drag(this.#held.entry, this.#leftOnScreen(event, this.#held.start));
+  }
+
+  commit(): void {
+    const held = this.#held;
+    this.#held = undefined;
+    held?.entry.pop();
+  }
+
+  cancel(): void {
+    const held = this.#held;
+    this.#held = undefined;
+    if (held) this.#stack.settle(held.entry, returnTime);
+  }
+
+  /** Never quite 0, which would mean that the page has gone. */
+  #leftOnScreen(event: BackGestureEvent, start: BackGestureEvent): number {
+    const width = this.#width();
+    let swiped = event.progress;
+    if (event.x !== undefined && start.x !== undefined && width > 0) {
+      swiped = ((event.x - start.x) * (start.edge === 'right' ? -1 : 1)) / width;
+    }
+    return Math.min(1, Math.max(0.001, 1 - swiped));
+  }
+}
+
+/** The part of the host's bridge that is used here. */
+interface HostCalls {
+  listen(channel: string, onCall: (method: string, args: unknown) => void): Unsubscribe;
+}
+
+/**
+ * Takes the system's back swipes from a host app, which calls `start`, `progress`, `commit` and `cancel`, and
+ * hands them to the stacks on screen: the one shown last is asked first.
+ */
+export class BackGestures {
+  readonly #followers: PredictiveBack[] = [];
+  readonly #goBack: () => void;
+  readonly #stop: Unsubscribe;
+  #following: PredictiveBack | undefined;
+
+  /** `goBack` does what the back key does, for a swipe that no page follows. */
+  constructor(host: HostCalls, goBack: () => void) {
+    this.#goBack = goBack;
+    this.#stop = host.listen('kelvo_mobile/back_gesture', (method, args) => {
+      if (method === 'start') this.#start(readEvent(args));
+      else if (method === 'progress') this.#following?.progress(readEvent(args));
+      else if (method === 'cancel') this.#following?.cancel();
+      else if (method === 'commit') this.#commit();
+    });
+  }
+
+  add(follower: PredictiveBack): Unsubscribe {
+    this.#followers.push(follower);
+    return () => this.#followers.splice(this.#followers.indexOf(follower), 1);
+  }
+
+  dispose(): void {
+    this.#stop();
+  }
+
+  #start(event: BackGestureEvent): void {
+    this.#following = this.#followers.toReversed().find((follower) => follower.start(event));
+  }
+
+  #commit(): void {
+    if (this.#following) this.#following.commit();
+    else this.#goBack();
+  }
+}
+
+function readEvent(args: unknown): BackGestureEvent {
+  const map = asMap(args) ?? {};
+  return {
+    x: asDouble(map.x),
+    progress: asDouble(map.progress) ?? 0,
+    edge: map.edge === 'right' ? 'right' : 'left',
+    fromButton: map.fromButton === true,
+  };
+}
+
+export const BackGesturesContext = createContext<BackGestures | undefined>(undefined);
+
+/** Lets the pages of the stack that `view` shows follow the back swipe. */
+export function useBackGestures(stack: PageStack, view: RefObject<HTMLElement | null>): void {
+  const gestures = useContext(BackGesturesContext);
+  useEffect(() => {
+    const width = () => view.current?.clientWidth ?? 0;
+    return gestures?.add(new PredictiveBack(stack, width));
+  }, [gestures, stack, view]);
+}

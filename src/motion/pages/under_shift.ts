@@ -1,0 +1,16 @@
+import { createContext, useContext } from 'react';
+import type { MotionDriver } from '../motion_driver';
+
+/** How far a page gives way to the one that slides over it, as a part of its width. */
+export const underShift = 0.3;
+
+export const UnderShiftContext = createContext<MotionDriver | undefined>(undefined);
+
+/**
+ * The driver of the page that is sliding over the one around the view, if any. The page is shifted to the
+ * left by `underShift` × the driver's value × its width; a view that must stay where it is on screen moves
+ * the other way.
+ */
+export function useUnderShift(): MotionDriver | undefined {
+  return useContext(UnderShiftContext);
+}

@@ -1,0 +1,19 @@
+import { type RefObject, useEffect } from 'react';
+import type { Listenable } from '../../core/notifier';
+import { useMotionReduce } from '../../motion/motion_scope';
+import { ScrollFollow } from '../../motion/scroll_follow';
+
+/** Takes the list of a tab to its top whenever the member taps the tab that is already open. */
+export function useTabScrollTop(scroller: RefObject<HTMLElement | null>, signal: Listenable): void {
+  const reduce = useMotionReduce();
+  useEffect(() => {
+    if (!scroller.current) return;
+    const follow = new ScrollFollow(scroller.current);
+    follow.reduced = reduce;
+    const stop = signal.listen(() => void follow.toTop());
+    return () => {
+      stop();
+      follow.dispose();
+    };
+  }, [scroller, signal, reduce]);
+}
