@@ -1,23 +1,77 @@
-import { type FormEvent, useState } from 'react';
-import { useProvider } from '../../core/use_provider';
-import * as DataProviders from '../../data/data_providers';
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import * as BrandName from '../../core/brand_name';
+import { useMotionReduce } from '../../motion/motion_scope';
+import { KelvoLockup, lockupMetrics } from '../../widgets/brand/kelvo_lockup';
+import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
+import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
+import { useFocusInSight } from './form_keyboard';
+import { LoginForm } from './login_form';
+import { LoginIntro, startScale } from './login_intro';
+import { LoginIntroFlip, LoginIntroReveal } from './login_intro_views';
+import styles from './login_page.module.css';
+import { useZh } from './use_zh';
 
+/** What a signed-out app shows. */
 export function LoginPage() {
-  const auth = useProvider(DataProviders.authStore);
-  const [error, setError] = useState('');
-  const submit = (event: FormEvent<HTMLFormElement>) => {
-    event.preventDefault();
-    const form = new FormData(event.currentTarget);
-    auth.login(String(form.get('account')), String(form.get('password'))).catch((failure) => {
-      setError(String(failure.error));
-    });
-  };
+  const zh = useZh();
+  const intro = useLoginIntro(zh);
+  const { pad, left, top, right, bottom, width, keyboard } = useOverlayFrame();
+  const content = useRef<HTMLDivElement>(null);
+  useFocusInSight(content, keyboard);
+
+  const lift = pad ? 0 : Math.min(keyboard, 150);
+  const place = {
+    padding: `${top}px 0 ${bottom}px`,
+    '--above': `${pad ? Math.max(0, 200 - top) : 104}px`,
+    '--lift': `${lift}px`,
+    '--keyboard': `${Math.max(0, keyboard - bottom)}px`,
+  } as CSSProperties;
   return (
-    <form onSubmit={submit}>
-      <input name="account" aria-label="账号" />
-      <input name="password" type="password" aria-label="密码" />
-      <button type="submit">登录</button>
-      <p role="alert">{error}</p>
-    </form>
+    <DuoSafeArea className={styles.page}>
+      <main className={styles.inset} style={place} data-intro-stage>
+        <div className={styles.scroller}>
+          <div className={styles.column}>
+            <div ref={content} className={styles.content}>
+              <div>
+                <LoginIntroFlip
+                  intro={intro}
+                  startScale={startScale(width - left - right, lockupMetrics(zh).width)}
+                  className={styles.brand}
+                >
+                  <KelvoLockup zh={zh} time={zh === intro.zh ? intro.lockupTime : undefined} />
+                </LoginIntroFlip>
+                <LoginIntroReveal intro={intro} part="tagline" className={styles.tagline}>
+                  人与数字同事的协作平台
+                </LoginIntroReveal>
+              </div>
+              <LoginForm intro={intro} />
+            </div>
+            <LoginIntroReveal intro={intro} part="version" className={styles.version}>
+              {BrandName.versionLabelFor(zh)}
+            </LoginIntroReveal>
+          </div>
+        </div>
+      </main>
+    </DuoSafeArea>
   );
+}
+
+/** Plays once for each login page, until the member does anything. */
+function useLoginIntro(zh: boolean): LoginIntro {
+  const [intro] = useState(() => new LoginIntro(zh));
+  const reduce = useMotionReduce();
+  const skip = reduce || zh !== intro.zh;
+  useLayoutEffect(() => {
+    if (skip) intro.finish();
+    else intro.play();
+    return () => intro.dispose();
+  }, [intro, skip]);
+  useEffect(() => {
+    const ending = new AbortController();
+    const options = { capture: true, signal: ending.signal };
+    window.addEventListener('pointerdown', () => intro.finish(), options);
+    window.addEventListener('keydown', () => intro.finish(), options);
+    return () => ending.abort();
+  }, [intro]);
+  return intro;
 }
