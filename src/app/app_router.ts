@@ -12,17 +12,14 @@ export function routeOf(loggedIn: boolean): AppRoute {
 /** Keeps the address true to the sign-in, and drops what was opened over the place that is left. */
 export function followRoute(container: ProviderContainer): void {
   const auth = container.get(DataProviders.authStore);
+  const back = container.get(AppProviders.backHistory);
   const stack = container.get(AppProviders.pageStack);
-  const show = (loggedIn: boolean) => {
-    const route = routeOf(loggedIn);
-    if (location.pathname !== route) history.replaceState(history.state, '', route);
-  };
-  show(auth.value.loggedIn);
+  back.setAddress(routeOf(auth.value.loggedIn));
   container.onDispose(
     auth.listen((now, before) => {
       if (now.loggedIn === before.loggedIn) return;
       stack.popAll();
-      show(now.loggedIn);
+      back.setAddress(routeOf(now.loggedIn));
     }),
   );
 }
