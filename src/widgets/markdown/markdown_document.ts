@@ -26,12 +26,15 @@ export class MarkdownDocument {
   readonly #parsed = new WeakMap<MarkdownChunk, readonly MarkdownElement[]>();
   #blocks: readonly MarkdownElement[] = [];
   #hasStreamed = false;
+  #source: MarkdownSource | undefined;
 
   constructor(now: () => number) {
     this.#now = now;
   }
 
   update(source: MarkdownSource): readonly MarkdownElement[] {
+    if (isSame(source, this.#source)) return this.#blocks;
+    this.#source = source;
     const text = source.text.replace(/\r\n?/g, '\n');
     const next = source.streaming ? this.#readGrowing(text) : this.#readFinished(text, source);
     this.#blocks = keepEqual(this.#blocks, next);
@@ -66,6 +69,10 @@ export class MarkdownDocument {
     }
     return blocks;
   }
+}
+
+function isSame(a: MarkdownSource, b: MarkdownSource | undefined): boolean {
+  return (Object.keys(a) as (keyof MarkdownSource)[]).every((name) => a[name] === b?.[name]);
 }
 
 function parseRepaired(text: string, options: ParseOptions = {}, repair = true) {
