@@ -1,11 +1,13 @@
 import type { ValueListenable } from '../core/notifier';
 import { type Provider, provider } from '../core/providers';
 import { type AppLifecycle, PageLifecycle } from '../platform/app_lifecycle';
+import { AppOrientation } from '../platform/app_orientation';
 import { BrowserConnectivity, type Connectivity } from '../platform/connectivity';
 import { BrowserFileHandover, type FileHandover } from '../platform/file_handover';
 import { type FileStore, openFileStore } from '../platform/file_store';
 import { type HostBridge, WindowHostBridge } from '../platform/host_bridge';
 import { type KeyValueStorage, openKeyValueStorage } from '../platform/key_value_storage';
+import { HostReservedRegions } from '../platform/reserved_regions';
 import { BrowserWindowMetrics, type WindowMetrics } from '../platform/window_metrics';
 
 /** What the device offers; tests override each with a stand-in. */
@@ -30,6 +32,13 @@ export const connectivity: Provider<Connectivity> = provider('connectivity', (re
 
 export const host: Provider<HostBridge> = provider('host', () => new WindowHostBridge());
 
+/** Which parts of the window the system keeps for itself. */
+export const reservedRegions: Provider<HostReservedRegions> = provider('reservedRegions', (ref) => {
+  const regions = new HostReservedRegions(ref.get(host));
+  ref.onDispose(() => regions.dispose());
+  return regions;
+});
+
 export const windowMetrics: Provider<ValueListenable<WindowMetrics>> = provider(
   'windowMetrics',
   (ref) => {
@@ -37,4 +46,9 @@ export const windowMetrics: Provider<ValueListenable<WindowMetrics>> = provider(
     ref.onDispose(() => metrics.dispose());
     return metrics;
   },
+);
+
+export const orientation: Provider<AppOrientation> = provider(
+  'orientation',
+  (ref) => new AppOrientation(screen.orientation, ref.get(windowMetrics)),
 );

@@ -59,9 +59,9 @@ export class ResyncCoordinator {
     return this.activeChannelSource?.() || undefined;
   }
 
-  /** The first round of a sign-in: nothing is loaded yet that could be out of date. */
+  /** The first round of a sign-in: only a chat that was opened before the link can be out of date. */
   async runFirstConnect(): Promise<void> {
-    await this.#syncLists(this.#newRound(), false);
+    await Promise.all([this.#syncLists(this.#newRound(), false), this.syncMessages()]);
   }
 
   async runReconnect(): Promise<void> {

@@ -23,8 +23,8 @@ export class CachedChannel {
   scope?: string;
   /** The newest page has come since the last reconnect. */
   loaded = false;
-  /** Set until the next newest page comes: after this message some may be missing. */
-  unbrokenTo?: Message;
+  /** From this message on, what is held may have holes until the newest page comes. */
+  doubtFrom?: Message;
   /** The newest page on its way; resolves with whether it was taken. */
   newestLoad?: Promise<boolean>;
   /** Counts those loads: only the last one counts. */
@@ -39,6 +39,23 @@ export class CachedChannel {
   constructor(main: Timeline, scope: string | undefined) {
     this.main = main;
     this.scope = scope;
+  }
+
+  copyOf(messageId: string): Message | undefined {
+    return this.main.get(messageId) ?? this.window?.get(messageId);
+  }
+
+  /** Changes every copy of a message; undefined when none was held or needed it. */
+  rewrite(messageId: string, change: (held: Message) => Message): Message | undefined {
+    let changed: Message | undefined;
+    for (const timeline of [this.window, this.main]) {
+      const held = timeline?.get(messageId);
+      const next = held && change(held);
+      if (!next || next === held) continue;
+      timeline?.put(next);
+      changed = next;
+    }
+    return changed;
   }
 }
 

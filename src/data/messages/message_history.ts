@@ -1,8 +1,8 @@
 import type { Message, MessageCardView } from '../../protocol/message';
 import type { CachedChannel } from './channel_cache';
 import { type MessagePreviews, MessageTimelines } from './message_timelines';
-import { mergeNewestPage, pageSize, withLivePieces } from './page_merge';
-import type { LiveSince } from './pages_on_the_way';
+import { mergeNewestPage, pageSize } from './page_merge';
+import { LiveSince } from './pages_on_the_way';
 import { scopeKeyOf, Timeline } from './timeline';
 
 /** A place in a chat's history; every message names its own. */
@@ -24,8 +24,8 @@ interface ContextTarget {
 }
 
 /** A page of history that has come. */
-interface Answer {
-  readonly page: readonly Message[];
+interface PageAnswer {
+  readonly answer: readonly Message[];
   readonly since: LiveSince;
 }
 
@@ -71,7 +71,7 @@ export abstract class MessageHistory extends MessageTimelines {
     const connection = this.#connection;
     // What comes for the old session from now on goes past its timeline.
     if (channel.scope !== scope) this.#markBreak(channel);
-    const answer = await channel.pages
+    const page = await channel.pages
       .wait(this.calls.fetchMessages(channelId, scope))
       .catch((error: unknown) => ({ error }));
     if (this.cache.get(channelId) !== channel) return false;
@@ -82,28 +82,28 @@ export abstract class MessageHistory extends MessageTimelines {
     if (connection !== this.#connection || scope !== this.scopeOf(channelId)) {
       return this.refetchHistory(channelId);
     }
-    if ('error' in answer) {
-      if (channel.scope !== scope) this.#leaveOldScope(channelId, channel);
-      throw answer.error;
+    if ('error' in page) {
+      if (!channel.loaded) this.#keepToScope(channelId, channel);
+      throw page.error;
     }
-    this.#takeNewest(channelId, channel, answer);
+    this.#takeNewest(channelId, channel, page);
     return true;
   }
 
-  #takeNewest(channelId: string, channel: CachedChannel, { page, since }: Answer): void {
+  #takeNewest(channelId: string, channel: CachedChannel, { answer, since }: PageAnswer): void {
     const scope = this.scopeOf(channelId);
     const merged = mergeNewestPage({
       held: this.#confirmedOf(channel),
-      page,
-      pieces: since.pieces,
+      page: answer,
+      since,
       scope,
       sameScope: channel.scope === scope,
-      unbrokenTo: channel.unbrokenTo,
+      doubtFrom: channel.doubtFrom,
     });
     channel.main.replaceAll([...merged, ...this.echoesOf(channelId)]);
     channel.scope = scope;
     channel.loaded = true;
-    channel.unbrokenTo = undefined;
+    channel.doubtFrom = undefined;
     channel.window = undefined;
     for (const id of channel.streamSeq.keys()) {
       if (channel.main.get(id)?.status !== 'streaming') channel.streamSeq.delete(id);
@@ -113,14 +113,10 @@ export abstract class MessageHistory extends MessageTimelines {
     this.changes.emit({ channelId, type: 'reset' });
   }
 
-  /** The new session could not be loaded: the chat must not go on showing the old one. */
-  #leaveOldScope(channelId: string, channel: CachedChannel): void {
-    const scope = this.scopeOf(channelId);
-    const kept = this.#confirmedOf(channel).filter(
-      (message) => scope === undefined || scopeKeyOf(message) === scope,
-    );
+  /** A session that could not be loaded shows what is held of it, and nothing of another one. */
+  #keepToScope(channelId: string, channel: CachedChannel): void {
+    const kept = this.#inScope(channelId, this.#confirmedOf(channel));
     channel.main.replaceAll([...kept, ...this.echoesOf(channelId)]);
-    channel.loaded = false;
     channel.window = undefined;
     this.changes.emit({ channelId, type: 'reset' });
   }
@@ -129,22 +125,33 @@ export abstract class MessageHistory extends MessageTimelines {
   invalidateHistory(): void {
     this.#connection++;
     for (const channel of this.cache.values()) {
-      channel.loaded = false;
       this.#markBreak(channel);
       channel.window = undefined;
     }
   }
 
-  /** How many older messages came; undefined when none were asked for, or none of use any more. */
+  /** Others may be missing after this message, which is older than all that was held. */
+  protected closeGapAfter(channelId: string, message: Message): void {
+    const channel = this.cache.touch(channelId);
+    channel.doubtFrom = message;
+    channel.loaded = false;
+    // Without an answer the chat loads when it is opened, or after the next reconnect.
+    void this.refetchHistory(channelId).catch(() => false);
+  }
+
+  /**
+   * How many older messages came; undefined when none were asked for, or none of use any more. A
+   * chat needs its newest page first: until then, what it holds may have holes.
+   */
   async loadOlder(channelId: string): Promise<number | undefined> {
     const channel = this.cache.get(channelId);
-    const oldest = channel && this.#oldestOf(channel);
-    if (!oldest || channel.loadingOlder) return undefined;
+    const oldest = channel?.loaded ? this.#oldestOf(channel) : undefined;
+    if (!channel || !oldest || channel.loadingOlder) return undefined;
     const scope = this.scopeOf(channelId);
     const connection = this.#connection;
     channel.loadingOlder = true;
     try {
-      const { page, since } = await channel.pages.wait(
+      const { answer, since } = await channel.pages.wait(
         this.calls.fetchMessagesBefore({ channelId, before: oldest, projectScope: scope }),
       );
       const fits =
@@ -153,24 +160,32 @@ export abstract class MessageHistory extends MessageTimelines {
         this.scopeOf(channelId) === scope &&
         this.#oldestOf(channel)?.id === oldest.id;
       if (!fits) return undefined;
-      const added = this.prependHistory(channelId, withLivePieces(page, since.pieces));
+      const older = this.#inScope(channelId, answer).map((message) => since.grown(message));
+      const added = channel.main.addMissing(older);
       since.replayChanges();
+      this.cache.trim(channelId);
+      if (added > 0) this.changes.emit({ channelId, type: 'reset' });
       return added;
     } finally {
       channel.loadingOlder = false;
     }
   }
 
-  /** Takes messages that join on to those held; how many were new. */
-  prependHistory(channelId: string, page: readonly Message[]): number {
-    const scope = this.scopeOf(channelId);
-    const own = scope === undefined ? page : page.filter((one) => scopeKeyOf(one) === scope);
+  /** Takes messages that reach up to the newest one; how many were new. */
+  prependHistory(channelId: string, messages: readonly Message[], since = new LiveSince()): number {
     const main = this.cache.get(channelId)?.main;
-    if (own.every((message) => main?.has(message.id))) return 0;
-    const added = this.cache.touch(channelId).main.addMissing(own);
-    this.cache.trim(channelId);
-    this.changes.emit({ channelId, type: 'reset' });
-    return added;
+    const answer = this.#inScope(channelId, messages);
+    const missing = answer.filter(({ id }) => !main?.has(id));
+    if (missing.length === 0) return 0;
+    this.#takeNewest(channelId, this.cache.touch(channelId), { answer, since });
+    return missing.length;
+  }
+
+  /** Those of the session that the chat shows. */
+  #inScope(channelId: string, messages: readonly Message[]): readonly Message[] {
+    const scope = this.scopeOf(channelId);
+    if (scope === undefined) return messages;
+    return messages.filter((message) => scopeKeyOf(message) === scope);
   }
 
   /** The server's own oldest: one that waits to be sent has no place in its history. */
@@ -178,9 +193,11 @@ export abstract class MessageHistory extends MessageTimelines {
     return this.#confirmedOf(channel)[0] ?? channel.main.messages[0];
   }
 
-  /** From now on messages may be missing after the newest one held. */
+  /** Until the newest page comes, messages may be missing, and pieces of replies. */
   #markBreak(channel: CachedChannel): void {
-    channel.unbrokenTo ??= this.#confirmedOf(channel).at(-1);
+    channel.loaded = false;
+    const held = this.#confirmedOf(channel);
+    channel.doubtFrom ??= held.find(({ status }) => status === 'streaming') ?? held.at(-1);
   }
 
   #confirmedOf({ main }: CachedChannel): readonly Message[] {
@@ -189,8 +206,17 @@ export abstract class MessageHistory extends MessageTimelines {
 
   // The messages around one far back
 
-  fetchContextWindow(target: ContextTarget): Promise<ContextWindow> {
-    return this.calls.fetchMessageContext(target);
+  async fetchContextWindow(target: ContextTarget): Promise<ContextWindow> {
+    const { channelId } = target;
+    const channel = this.cache.touch(channelId);
+    const connection = this.#connection;
+    const { answer, since } = await channel.pages.wait(this.calls.fetchMessageContext(target));
+    if (this.cache.get(channelId) !== channel) throw new Error('the chat was emptied meanwhile');
+    return {
+      messages: answer.messages.map((message) => since.grown(message)),
+      // What was missed while the link was broken lies between these messages and those held.
+      hasMoreAfter: answer.hasMoreAfter || connection !== this.#connection,
+    };
   }
 
   /** From now on the chat shows these messages, until they are paged up to the newest ones. */
@@ -214,7 +240,9 @@ export abstract class MessageHistory extends MessageTimelines {
     if (!window || !oldest || channel.loadingOlder) return undefined;
     channel.loadingOlder = true;
     try {
-      const page = await this.calls.fetchMessagesBefore({ channelId, before: oldest });
+      const page = await channel.pages.wait(
+        this.calls.fetchMessagesBefore({ channelId, before: oldest }),
+      );
       if (this.cache.get(channelId)?.window !== window) return undefined;
       return this.#growWindow(channelId, window, page);
     } finally {
@@ -222,6 +250,7 @@ export abstract class MessageHistory extends MessageTimelines {
     }
   }
 
+  /** Adds what follows the window; once it reaches the newest message, the chat shows all again. */
   async loadNewerWindow(channelId: string): Promise<number | undefined> {
     const channel = this.cache.get(channelId);
     const window = channel?.window;
@@ -229,21 +258,22 @@ export abstract class MessageHistory extends MessageTimelines {
     if (!window || !newest || channel.loadingNewer) return undefined;
     channel.loadingNewer = true;
     try {
-      const page = await this.calls.fetchMessagesAfter(channelId, newest);
+      const page = await channel.pages.wait(this.calls.fetchMessagesAfter(channelId, newest));
       if (this.cache.get(channelId)?.window !== window) return undefined;
-      if (page.length >= pageSize) return this.#growWindow(channelId, window, page);
-      const added = window.addMissing(page);
-      channel.window = undefined;
-      this.prependHistory(channelId, window.messages);
-      this.changes.emit({ channelId, type: 'reset' });
+      const added = this.#growWindow(channelId, window, page);
+      if (page.answer.length < pageSize) {
+        this.prependHistory(channelId, window.messages, page.since);
+        this.exitWindow(channelId);
+      }
       return added;
     } finally {
       channel.loadingNewer = false;
     }
   }
 
-  #growWindow(channelId: string, window: Timeline, page: readonly Message[]): number {
-    const added = window.addMissing(page);
+  #growWindow(channelId: string, window: Timeline, { answer, since }: PageAnswer): number {
+    const added = window.addMissing(answer.map((message) => since.grown(message)));
+    since.replayChanges();
     if (added > 0) this.changes.emit({ channelId, type: 'reset' });
     return added;
   }

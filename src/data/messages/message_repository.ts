@@ -11,8 +11,8 @@ import type {
   ClientMsgUpdateEnvelope,
 } from '../../protocol/server_envelopes';
 import { CardUpdates } from './card_updates';
-import type { CachedChannel } from './channel_cache';
 import { MessageHistory } from './message_history';
+import { withPiece } from './pages_on_the_way';
 import { isInRecallRange } from './recall_range';
 import { compareMessages, scopeKeyOf } from './timeline';
 import { localIdOf, type UnsentMessage } from './unsent_messages';
@@ -22,6 +22,8 @@ export interface MessageRejection {
   readonly channelId: string;
   readonly code: string;
   readonly reason: string;
+  /** The message, which the chat no longer shows. */
+  readonly refused?: Message;
   /** Whoever sent it waits for the outcome and tells the member. */
   readonly watched: boolean;
 }
@@ -49,14 +51,17 @@ export class MessageRepository extends MessageHistory {
   applyServerMessage({ channelId, message, clientMsgId }: ClientMsgNewEnvelope): void {
     if (!channelId || !message.id) return;
     const own = clientMsgId ? this.unsent.take(localIdOf(clientMsgId)) : undefined;
-    const held = this.cache.get(channelId)?.main;
-    const echoShown = own !== undefined && held?.remove(own.echo.id) === true;
+    const main = this.cache.get(channelId)?.main;
+    const echoShown = own !== undefined && main?.remove(own.echo.id) === true;
+    const isNew = !main?.has(message.id);
 
     const scope = this.scopeOf(channelId);
     const scopeKey = scopeKeyOf(message);
-    if (!echoShown && !held?.has(message.id) && scope !== undefined && scopeKey !== scope) {
+    if (isNew && !echoShown && scope !== undefined && scopeKey !== scope) {
       this.sessions?.absorbForeign(channelId, message, scopeKey);
     } else {
+      // Sent again long after it had arrived: it stands where it did then.
+      const leavesGap = isNew && own !== undefined && this.#isOlderThanHeld(channelId, message);
       const channel = this.cache.touch(channelId);
       channel.main.put(message);
       // The pieces of a reply that follow on this link continue this copy.
@@ -65,6 +70,7 @@ export class MessageRepository extends MessageHistory {
       if (echoShown) this.pushFollowers(own.followers, message.ts);
       this.cache.trim(channelId);
       this.changes.emit({ channelId, type: 'append', messageId: message.id });
+      if (leavesGap) this.closeGapAfter(channelId, message);
     }
     if (own) own.onSettle?.({ serverId: message.id });
     else if (clientMsgId) this.#tellLateWatcher(clientMsgId, message.id);
@@ -72,28 +78,23 @@ export class MessageRepository extends MessageHistory {
 
   /** A piece of a reply that an agent is writing. */
   applyPatch(patch: ClientMsgPatchEnvelope): void {
-    const { channelId, messageId, seq, orderSeq } = patch;
+    const { channelId, messageId, seq, orderSeq, done } = patch;
     const channel = this.cache.get(channelId);
-    channel?.pages.notePiece(patch);
-    const held = channel?.main.get(messageId);
-    if (!channel || !held) return;
-    let next = orderSeq > 0 && held.orderSeq === 0 ? { ...held, orderSeq } : held;
-    // Late pieces of a reply that a page already brought whole, or that was recalled, add nothing.
-    if (held.status === 'streaming' && seq > (channel.streamSeq.get(messageId) ?? -1)) {
-      next = { ...next, text: next.text + patch.text };
-      if (patch.done) {
-        next = { ...next, status: 'done', cardPayload: patch.cardPayload ?? next.cardPayload };
-        channel.streamSeq.delete(messageId);
-      } else {
-        channel.streamSeq.set(messageId, seq);
-      }
-    }
-    if (next === held) return;
-    channel.main.put(next);
+    if (!channel) return;
+    channel.pages.notePiece(patch);
+    const isNew = seq > (channel.streamSeq.get(messageId) ?? -1);
+    const changed = channel.rewrite(messageId, (held) => {
+      const placed = orderSeq > 0 && held.orderSeq === 0 ? { ...held, orderSeq } : held;
+      // A reply that a page already brought whole, or that was recalled, grows no more.
+      return isNew && held.status === 'streaming' ? withPiece(placed, patch) : placed;
+    });
+    if (!changed) return;
+    if (done) channel.streamSeq.delete(messageId);
+    else if (isNew) channel.streamSeq.set(messageId, seq);
     // Others may have written since: the list shows the last message, not the last one that grew.
     const last = this.previews.channelOf(channelId)?.lastMessage;
-    if (!last || last.id === messageId || compareMessages(next, last) > 0) {
-      this.previews.touchLastMessage(channelId, next);
+    if (!last || last.id === messageId || compareMessages(changed, last) > 0) {
+      this.previews.touchLastMessage(channelId, changed);
     }
     this.changes.emit({ channelId, type: 'patch', messageId });
   }
@@ -105,7 +106,7 @@ export class MessageRepository extends MessageHistory {
       : this.#newestSending(channelId);
     const watched = refused?.onSettle !== undefined;
     if (refused) this.dropLocalMessage(refused.echo.id);
-    this.rejections.emit({ channelId, code, reason, watched });
+    this.rejections.emit({ channelId, code, reason, refused: refused?.echo, watched });
     refused?.onSettle?.({ reason });
   }
 
@@ -156,20 +157,23 @@ export class MessageRepository extends MessageHistory {
     const inWindow = window?.has(message.id);
     if (inWindow) window?.put(message);
     const inMain = main.has(message.id);
-    const belongs = inMain || this.#belongsInto(channelId, channel, message);
+    const scope = this.scopeOf(channelId);
+    const inScope = scope === undefined || scopeKeyOf(message) === scope;
+    const isMissing = inScope && channel.loaded && !this.#isOlderThanHeld(channelId, message);
+    const belongs = inMain || isMissing;
     if (belongs) main.put(message);
     if (!belongs && !inWindow) return;
     const type = belongs && !inMain ? 'append' : 'patch';
     this.changes.emit({ channelId, type, messageId: message.id });
   }
 
-  /** Whether a message that is not held has its place among those that are. */
-  #belongsInto(channelId: string, { main }: CachedChannel, message: Message): boolean {
-    const scope = this.scopeOf(channelId);
-    if (scope !== undefined && scopeKeyOf(message) !== scope) return false;
-    // One of older history comes with its page; alone it would hide the gap that it leaves.
-    const oldest = main.messages.find(({ id }) => !this.unsent.has(id));
-    return !oldest || compareMessages(message, oldest) > 0;
+  /**
+   * One of older history comes with its page. Put in alone it would hide that others are missing
+   * after it, as older pages are asked for from the oldest message held.
+   */
+  #isOlderThanHeld(channelId: string, message: Message): boolean {
+    const oldest = this.messagesOf(channelId).find(({ id }) => !this.unsent.has(id));
+    return oldest !== undefined && compareMessages(message, oldest) < 0;
   }
 
   #tellLateWatcher(clientMsgId: string, serverId: string): void {
@@ -205,39 +209,24 @@ export class MessageRepository extends MessageHistory {
   /** Marks every copy of the message; whether a chat held one. */
   #recall(messageId: string, { channelId, byId, byName, ts }: Recall): boolean {
     if (!channelId || !messageId) return false;
-    const changed = this.#rewrite(channelId, messageId, { status: 'recalled', recalledAt: ts });
-    if (changed) this.cache.get(channelId)?.recalledBy.set(messageId, { byId, byName });
     this.previews.applyRecalledPreview(channelId, messageId, ts);
-    return changed;
+    const channel = this.cache.get(channelId);
+    const recalled = { status: 'recalled', recalledAt: ts };
+    if (!channel?.rewrite(messageId, (held) => ({ ...held, ...recalled }))) return false;
+    channel.recalledBy.set(messageId, { byId, byName });
+    return true;
   }
 
   #putCard(channelId: string, messageId: string, cardPayload: unknown): void {
-    if (this.#rewrite(channelId, messageId, { cardPayload })) {
-      this.changes.emit({ channelId, type: 'patch', messageId });
-    }
     this.previews.applyCardPreview(channelId, messageId, cardPayload);
-  }
-
-  /** Changes every copy that a chat holds of the message; whether there was one. */
-  #rewrite(channelId: string, messageId: string, values: Partial<Message>): boolean {
     const channel = this.cache.get(channelId);
-    let found = false;
-    for (const timeline of [channel?.main, channel?.window]) {
-      const held = timeline?.get(messageId);
-      if (!held) continue;
-      timeline?.put({ ...held, ...values });
-      found = true;
-    }
-    return found;
+    if (!channel?.rewrite(messageId, (held) => ({ ...held, cardPayload }))) return;
+    this.changes.emit({ channelId, type: 'patch', messageId });
   }
 
   #find(channelId: string, messageId: string): Message | undefined {
-    const channel = this.cache.get(channelId);
     const row = this.previews.channelOf(channelId)?.lastMessage;
-    return (
-      channel?.main.get(messageId) ??
-      channel?.window?.get(messageId) ??
-      (row?.id === messageId ? row : undefined)
-    );
+    const copy = this.cache.get(channelId)?.copyOf(messageId);
+    return copy ?? (row?.id === messageId ? row : undefined);
   }
 }

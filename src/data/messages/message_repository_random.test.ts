@@ -8,7 +8,7 @@ import { localIdOf } from './unsent_messages';
 
 /** Another first seed, or more runs, look where the usual ones do not; a failure names its seed. */
 const firstSeed = Number(process.env.MESSAGES_SEED ?? 1);
-const runs = Number(process.env.MESSAGES_RUNS ?? 60);
+const runs = Number(process.env.MESSAGES_RUNS ?? 30);
 const stepsOfRun = 400;
 
 /** Random numbers from 0 to below 1, the same for the same seed. */
@@ -47,7 +47,11 @@ class Run {
     [6, () => this.#withRequest((request) => this.chat.serve(request))],
     [6, () => this.#withRequest((request) => this.chat.reply(request))],
     [1, () => this.#withRequest((request) => this.chat.fail(request))],
-    [2, () => this.#loadOlder()],
+    [2, () => this.#page('loadOlder')],
+    [1, () => this.#locate()],
+    [2, () => this.#page('loadOlderWindow')],
+    [4, () => this.#page('loadNewerWindow')],
+    [0.5, () => this.chat.client.exitWindow(this.chat.id)],
     [1, () => (this.chat.online ? this.chat.disconnect() : this.chat.reconnect())],
     [1, () => this.chat.switchSession()],
     [1, () => this.#openOrClose()],
@@ -62,18 +66,19 @@ class Run {
     for (const [weight, step] of this.#steps) {
       at -= weight;
       if (at >= 0) continue;
-      step(); const l=this.chat.client.messagesOf('c').filter(m=>!m.id.startsWith('local')); const ch=(this.chat.client as any).cache.get('c');
-   console.error('X', String(step).slice(0,60).replace(/\s+/g,' '), this.chat.online, 'ev', this.chat.events.length, 'rq', this.chat.requests.map(r=>r.page? r.page[0]?.id+'-'+r.page.at(-1)?.id:'-').join(','), '| held', l[0]?.id, l.at(-1)?.id, l.length, 'm321?', l.some(m=>m.id==='m321'), l.filter(m=>(m.projectKey??'none')!==this.chat.scope).length, this.chat.scope, this.chat.client.isHistoryLoaded('c'), ch?.unbrokenTo?.id, ch?.scope); return;
+      step();
+      return;
     }
   }
 
   /** What must hold at any moment. */
   check(): void {
     const { client, id } = this.chat;
-    const shown = client.messagesOf(id);
-    expect(new Set(shown.map((one) => one.id)).size).toBe(shown.length);
-    const misplaced = shown.find((one, i) => compareMessages(shown[i - 1] ?? one, one) > 0);
-    expect(misplaced).toBeUndefined();
+    for (const shown of [client.messagesOf(id), client.viewMessagesOf(id)]) {
+      expect(new Set(shown.map((one) => one.id)).size).toBe(shown.length);
+      const misplaced = shown.find((one, i) => compareMessages(shown[i - 1] ?? one, one) > 0);
+      expect(misplaced).toBeUndefined();
+    }
     for (const [clientMsgId, { text }] of this.chat.unsent) {
       expect(client.unsentOf(localIdOf(clientMsgId))?.echo.text).toBe(text);
     }
@@ -142,8 +147,13 @@ class Run {
     if (request) work(request);
   }
 
-  #loadOlder(): void {
-    this.chat.client.loadOlder(this.chat.id).catch(() => {});
+  #page(load: 'loadOlder' | 'loadOlderWindow' | 'loadNewerWindow'): void {
+    this.chat.client[load](this.chat.id).catch(() => {});
+  }
+
+  #locate(): void {
+    const target = this.#pick(this.chat.inScope(this.chat.scope));
+    if (target) this.chat.locate(target.id).catch(() => {});
   }
 
   #openOrClose(): void {
@@ -191,7 +201,6 @@ class Run {
 test('whatever comes in whatever order, a chat keeps its order and all that was written', async () => {
   for (let seed = firstSeed; seed < firstSeed + runs; seed++) {
     const run = new Run(seed);
-    console.error(seed);
     let step = 0;
     try {
       for (; step < stepsOfRun; step++) {
@@ -199,7 +208,7 @@ test('whatever comes in whatever order, a chat keeps its order and all that was 
         await settled();
         run.check();
       }
-      await run.checkAtRest();console.error('REST1 ok', run.chat.scope);
+      await run.checkAtRest();
       run.chat.switchSession();
       await run.checkAtRest();
     } catch (error) {

@@ -116,10 +116,6 @@ export abstract class MessageTimelines {
     return this.unsent.get(localId);
   }
 
-  isPending(clientMsgId: string): boolean {
-    return this.unsent.has(localIdOf(clientMsgId));
-  }
-
   /** Shows a message that is about to be sent. */
   appendLocalMessage(
     echo: Message,
@@ -165,9 +161,12 @@ export abstract class MessageTimelines {
     const message = this.unsent.take(localId);
     if (!message) return;
     const { channelId } = message.echo;
-    if (this.cache.get(channelId)?.main.remove(localId)) {
-      this.changes.emit({ channelId, type: 'reset' });
-    }
+    const main = this.cache.get(channelId)?.main;
+    if (!main?.remove(localId)) return;
+    const newest = main.messages.at(-1);
+    const isPreview = this.previews.channelOf(channelId)?.lastMessage?.id === localId;
+    if (isPreview && newest) this.previews.touchLastMessage(channelId, newest);
+    this.changes.emit({ channelId, type: 'reset' });
   }
 
   /** Keeps the messages of a batch in this order while the server's copies come back one by one. */

@@ -1,18 +1,37 @@
 import type { Message } from '../../protocol/message';
 import type { ClientMsgPatchEnvelope } from '../../protocol/server_envelopes';
 
-/** The pieces by which a reply grew, in their order. */
-export type ReplyPieces = readonly Pick<ClientMsgPatchEnvelope, 'text' | 'done' | 'cardPayload'>[];
+type ReplyPiece = Pick<ClientMsgPatchEnvelope, 'text' | 'done' | 'cardPayload'>;
+
+/** The reply with one piece more. */
+export function withPiece(reply: Message, { text, done, cardPayload }: ReplyPiece): Message {
+  const grown = { ...reply, text: reply.text + text };
+  if (!done) return grown;
+  return { ...grown, status: 'done', cardPayload: cardPayload ?? reply.cardPayload };
+}
 
 /**
  * What the live link brought since a page of history was asked for. A page is as old as the moment
  * in which the server wrote it, and may know none of that.
  */
 export class LiveSince {
-  /** By message id; none for a message that came whole. */
-  readonly pieces = new Map<string, ClientMsgPatchEnvelope[]>();
+  /** The pieces by which replies grew, by message id; none for a message that came whole. */
+  readonly pieces = new Map<string, ReplyPiece[]>();
   /** Changes of messages, which do no harm when they are made again. */
   readonly changes: (() => void)[] = [];
+
+  /** A message of the page with the pieces that came since; it may end with the first of them. */
+  grown(reply: Message): Message {
+    const pieces = this.pieces.get(reply.id);
+    if (!pieces || reply.status !== 'streaming') return reply;
+    const textOf = (some: readonly ReplyPiece[]) => some.map(({ text }) => text).join('');
+    let known = pieces.length;
+    while (!reply.text.endsWith(textOf(pieces.slice(0, known)))) known--;
+    return pieces.reduce(
+      (copy, piece, index) => withPiece(copy, index < known ? { ...piece, text: '' } : piece),
+      reply,
+    );
+  }
 
   /** Makes the changes again, on the messages of the page. */
   replayChanges(): void {
@@ -24,13 +43,11 @@ export class LiveSince {
 export class PagesOnTheWay {
   readonly #pages = new Set<LiveSince>();
 
-  async wait(
-    request: Promise<readonly Message[]>,
-  ): Promise<{ page: readonly Message[]; since: LiveSince }> {
+  async wait<T>(request: Promise<T>): Promise<{ answer: T; since: LiveSince }> {
     const since = new LiveSince();
     this.#pages.add(since);
     try {
-      return { page: await request, since };
+      return { answer: await request, since };
     } finally {
       this.#pages.delete(since);
     }

@@ -18,12 +18,12 @@ interface Event {
 }
 
 interface Request {
-  /** What the server saw when it answered; undefined while the request is on its way. */
-  page?: readonly Message[];
+  /** Hands over what the server saw when it answered; undefined while the request is on its way. */
+  answer?: () => void;
   /** The last event that the server sent before it answered. */
   after?: Event;
-  readonly read: () => readonly Message[];
-  readonly resolve: (page: readonly Message[]) => void;
+  /** Lets the server answer now. */
+  readonly serve: () => () => void;
   readonly reject: (error: Error) => void;
 }
 
@@ -55,8 +55,18 @@ export class SimulatedChat {
       fetchMessages: (_, scope) => this.#ask(() => this.inScope(scope).slice(-pageSize)),
       fetchMessagesBefore: ({ before: { ts, orderSeq }, projectScope }) =>
         this.#ask(() => older(projectScope, { ts, orderSeq }).slice(-pageSize)),
-      fetchMessagesAfter: () => Promise.reject(new Error('not simulated')),
-      fetchMessageContext: () => Promise.reject(new Error('not simulated')),
+      fetchMessagesAfter: (_, { ts, orderSeq }) =>
+        this.#ask(() =>
+          this.history
+            .filter((one) => compareMessages(one, { ...one, ts, orderSeq }) > 0)
+            .slice(0, pageSize),
+        ),
+      fetchMessageContext: ({ messageId }) =>
+        this.#ask(() => {
+          const at = this.history.findIndex(({ id }) => id === messageId);
+          const messages = this.history.slice(Math.max(0, at - 25), at + 25);
+          return { messages, hasMoreAfter: at + 25 < this.history.length };
+        }),
       fetchMessageCard: () => Promise.reject(new Error('not simulated')),
     });
     this.client.attachSessionHooks({ scopeOf: () => this.scope, absorbForeign: () => {} });
@@ -109,14 +119,16 @@ export class SimulatedChat {
     this.#tell(() => this.client.applyMessageUpdated(updated), messageId);
   }
 
+  /** The client hears of it at once: one that missed it may go on showing what it holds. */
   purge(): void {
+    if (!this.online) return;
     this.history = [];
     this.#accepted.clear();
     this.#tell(() => {
       this.client.applyPurged(ClientMsgPurgedEnvelope.of({ channelId: this.id }));
       this.load();
     });
-    for (const scope of ['none', 'project']) this.post({ text: 'purged', ...inSession(scope) });
+    while (this.events.length > 0) this.deliver();
   }
 
   // The way between the two
@@ -132,6 +144,8 @@ export class SimulatedChat {
     this.online = false;
     for (const { about } of this.events) if (about) this.outdated.add(about);
     this.events = [];
+    // What the server has not answered by now it never will.
+    for (const request of this.requests.filter(({ answer }) => !answer)) this.fail(request);
   }
 
   reconnect(): void {
@@ -144,6 +158,20 @@ export class SimulatedChat {
     this.client.refetchHistory(this.id).catch(() => {});
   }
 
+  /** Shows a message of long ago with those around it. */
+  async locate(messageId: string): Promise<void> {
+    const { client, id: channelId } = this;
+    if (!client.isHistoryLoaded(channelId)) return;
+    const target = { channelId, messageId, userId: 'me' };
+    const { messages, hasMoreAfter } = await client.fetchContextWindow(target);
+    if (hasMoreAfter) {
+      client.enterWindow(channelId, messages);
+    } else {
+      client.exitWindow(channelId);
+      client.prependHistory(channelId, messages);
+    }
+  }
+
   switchSession(): void {
     this.scope = this.scope === 'none' ? 'project' : 'none';
     this.load();
@@ -151,16 +179,17 @@ export class SimulatedChat {
 
   /** The server answers now; its answer arrives with `reply`. */
   serve(request: Request): void {
-    request.page ??= request.read();
+    if (request.answer) return;
+    request.answer = request.serve();
     request.after = this.events.at(-1);
   }
 
   /** An answer does not overtake the events that were sent before it. */
   reply(request: Request): void {
-    const { page, after } = request;
-    if (!page || (after && this.events.includes(after))) return;
+    const { answer, after } = request;
+    if (!answer || (after && this.events.includes(after))) return;
     this.requests.splice(this.requests.indexOf(request), 1);
-    request.resolve(page);
+    answer();
   }
 
   fail(request: Request): void {
@@ -168,8 +197,14 @@ export class SimulatedChat {
     request.reject(new Error('no network'));
   }
 
-  #ask(read: Request['read']): Promise<readonly Message[]> {
-    return new Promise((resolve, reject) => this.requests.push({ read, resolve, reject }));
+  #ask<T>(read: () => T): Promise<T> {
+    return new Promise((resolve, reject) => {
+      const serve = () => {
+        const seen = read();
+        return () => resolve(seen);
+      };
+      this.requests.push({ serve, reject });
+    });
   }
 
   #tellNew(posted: Message, clientMsgId?: string): void {

@@ -1,0 +1,176 @@
+import { expect, test, vi } from 'vitest';
+import { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
+import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
+import { ChatSessionStore } from './chat_session_store';
+import { MessageRepository } from './message_repository';
+import { ids, message, StandInCalls, StandInPreviews, settled } from './stand_ins';
+
+/** The member "me" with a direct chat "c"; the server's selection is `session.selection`. */
+function setUp(peerId = 'agent_a') {
+  const previews = new StandInPreviews();
+  const server = new StandInCalls();
+  const messages = new MessageRepository(previews, server.calls);
+  const session = { selection: at('a'), buckets: [] as readonly ProjectBucketSummary[] };
+  const calls = {
+    getChannelProjectSelection: vi.fn(async () => session.selection),
+    putChannelProjectSelection: vi.fn(async (_: string, projectId: string) => at(projectId)),
+    fetchChannelProjectSummary: vi.fn(async () => session.buckets),
+  };
+  const store = new ChatSessionStore({
+    memberId: () => 'me',
+    calls,
+    channels: {
+      guideChannelIdSet: new Set(),
+      channelOf: () => ({ channelType: 'dm', peerId }),
+      touchLastMessage: (channelId, last) => previews.touchLastMessage(channelId, last),
+    },
+    messages,
+    presence: { agentStatusOf: () => undefined },
+    contacts: { isAgentMember: () => undefined },
+  });
+  messages.attachSessionHooks(store);
+  const shown = () => ids(messages.messagesOf('c'));
+  const receive = (id: string, projectKey?: string, senderId = 'agent_a') =>
+    messages.applyServerMessage(
+      ClientMsgNewEnvelope.of({
+        channelId: 'c',
+        message: message(id, 10, { projectKey, senderId }),
+      }),
+    );
+
+  /** Opens the chat; the page of its session holds one message, named after it. */
+  async function activate(): Promise<void> {
+    const activated = store.activate('c');
+    await settled();
+    await answerPage();
+    await activated;
+  }
+  async function answerPage(): Promise<void> {
+    const page = server.next();
+    const scope = page.args[1] as string | undefined;
+    const projectKey = scope === 'none' ? undefined : scope;
+    await page.answer([message(`page of ${scope}`, 1, { projectKey })]);
+  }
+  return {
+    previews,
+    server,
+    messages,
+    session,
+    calls,
+    store,
+    shown,
+    receive,
+    activate,
+    answerPage,
+  };
+}
+
+function at(projectId: string): DmProjectSelection {
+  const plain = projectId === 'none';
+  return DmProjectSelection.of({
+    hasOptions: true,
+    selected: projectId,
+    effectiveProjectId: plain ? undefined : projectId,
+    effectiveProjectName: plain ? undefined : `项目 ${projectId}`,
+  });
+}
+
+const bucket = (projectKey: string | undefined, unreadCount: number) =>
+  ProjectBucketSummary.of({ projectKey, unreadCount, lastTs: 5 });
+
+test('a chat with an agent shows the session that the server names', async () => {
+  const { store, session, calls, shown, activate } = setUp();
+  session.buckets = [bucket('a', 9), bucket(undefined, 2)];
+  await activate();
+  expect([store.scopeOf('c'), store.projectNameOf('c'), shown()]).toEqual([
+    'a',
+    '项目 a',
+    'page of a',
+  ]);
+  expect(store.dmSessionOf('c')?.unread).toEqual(new Map([['none', 2]]));
+  // A loaded session is only asked for again.
+  await store.activate('c');
+  expect(calls.getChannelProjectSelection).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ['a person', 'u', at('a')],
+  ['an agent without projects', 'agent_a', DmProjectSelection.of({})],
+])('a chat with %s has no sessions', async (_, peerId, selection) => {
+  const { store, session, shown, receive, activate } = setUp(peerId);
+  session.selection = selection;
+  await activate();
+  receive('live', 'p');
+  expect([store.scopeOf('c'), shown()]).toEqual([undefined, 'page of undefined live']);
+});
+
+test('what arrives for another session is counted there', async () => {
+  const { previews, store, shown, receive, activate } = setUp();
+  await activate();
+  const heard: string[] = [];
+  store.foreignMessages.listen((channelId) => heard.push(channelId));
+  receive('b1', 'b');
+  receive('b2', 'b');
+  receive('mine', undefined, 'me');
+  expect([shown(), heard, previews.last.get('c')?.id]).toEqual(['page of a', ['c', 'c'], 'mine']);
+  const { buckets, unread } = store.dmSessionOf('c') ?? {};
+  expect(buckets?.map(({ projectKey }) => projectKey)).toEqual([undefined, 'b']);
+  expect(unread).toEqual(new Map([['b', 2]]));
+});
+
+test('a switch shows the other session, with nothing unread in it', async () => {
+  const { store, calls, shown, receive, activate, answerPage } = setUp();
+  await activate();
+  receive('b1', 'b');
+  expect(await store.switchSession('c', 'a')).toBe(false);
+  expect(calls.putChannelProjectSelection).not.toHaveBeenCalled();
+
+  const switched = store.switchSession('c', 'b');
+  expect(await store.switchSession('c', 'none')).toBe(false);
+  expect([await switched, store.otherSessionUnread('c')]).toEqual([true, false]);
+  const loaded = store.performSessionSwitch('c');
+  receive('b2', 'b');
+  await answerPage();
+  expect([await loaded, shown()]).toEqual([true, 'page of b b2']);
+});
+
+test('of two quick switches the last one fills the chat', async () => {
+  const { store, server, shown, activate, answerPage } = setUp();
+  await activate();
+  await store.switchSession('c', 'b');
+  const first = store.performSessionSwitch('c');
+  await store.switchSession('c', 'none');
+  const second = store.performSessionSwitch('c');
+  await answerPage();
+  expect(shown()).toBe('page of a');
+  await answerPage();
+  expect([await first, await second, shown()]).toEqual([true, true, 'page of none']);
+  expect(server.asked).toEqual([]);
+});
+
+test('an answer that is older than a switch does not undo it', async () => {
+  const { store, calls, activate } = setUp();
+  await activate();
+  let answer = (_: DmProjectSelection) => {};
+  calls.getChannelProjectSelection.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  void store.activate('c');
+  await store.switchSession('c', 'b');
+  answer(at('a'));
+  await settled();
+  expect(store.scopeOf('c')).toBe('b');
+});
+
+test('what was asked before a sign-out changes nothing after it', async () => {
+  const { store, server, messages, session, activate } = setUp();
+  await activate();
+  session.buckets = [bucket('b', 1)];
+  const late = [store.activate('c'), store.switchSession('c', 'b'), store.refreshBuckets('c')];
+  store.clearOnLogout();
+  messages.clearOnLogout();
+  await Promise.all(late);
+  expect([store.dmSessionOf('c'), server.asked]).toEqual([undefined, []]);
+});

@@ -1,0 +1,319 @@
+import { expect, test } from 'vitest';
+import type { Message } from '../../protocol/message';
+import {
+  ClientMessageUpdatedEnvelope,
+  ClientMsgNewEnvelope,
+  ClientMsgPatchEnvelope,
+  ClientMsgPurgedEnvelope,
+  ClientMsgRecalledBatchEnvelope,
+  ClientMsgRecalledEnvelope,
+  ClientMsgRejectedEnvelope,
+} from '../../protocol/server_envelopes';
+import { MessageRepository } from './message_repository';
+import { ids, message, messages, StandInCalls, StandInPreviews, settled } from './stand_ins';
+
+/** A repository whose chat "c" shows the session `scope`, with all that it tells. */
+function setUp() {
+  const previews = new StandInPreviews();
+  const server = new StandInCalls();
+  const repository = new MessageRepository(previews, server.calls);
+  const sessions = { scope: undefined as string | undefined, foreign: [] as string[] };
+  repository.attachSessionHooks({
+    scopeOf: () => sessions.scope,
+    absorbForeign: (_, foreign, scopeKey) => sessions.foreign.push(`${foreign.id} ${scopeKey}`),
+  });
+  const told: string[] = [];
+  repository.changes.listen(({ type, messageId }) => told.push([type, messageId].join(' ').trim()));
+  const shown = () => ids(repository.messagesOf('c'));
+
+  async function load(page: readonly Message[]): Promise<void> {
+    const loading = repository.refetchHistory('c');
+    await server.next().answer(page);
+    await loading;
+    told.length = 0;
+  }
+  const receive = (one: Message, clientMsgId?: string) =>
+    repository.applyServerMessage(
+      ClientMsgNewEnvelope.of({ channelId: one.channelId, message: one, clientMsgId }),
+    );
+  const write = (clientMsgId: string, ts: number) =>
+    repository.appendLocalMessage(message(`local-${clientMsgId}`, ts), { clientMsgId });
+  const patch = (values: Partial<ClientMsgPatchEnvelope>) =>
+    repository.applyPatch(ClientMsgPatchEnvelope.of({ channelId: 'c', messageId: 'r', ...values }));
+  return { repository, previews, server, sessions, told, shown, load, receive, write, patch };
+}
+
+test("the server's copy takes the place of what the member wrote", () => {
+  const { repository, told, shown, receive, write } = setUp();
+  const settles: unknown[] = [];
+  write('a', 10);
+  write('b', 11);
+  repository.watchSettle('a', (settle) => settles.push(settle));
+  receive(message('m1', 20), 'a');
+  expect(shown()).toBe('local-b m1');
+  expect([repository.sendStateOf('local-a'), repository.sendStateOf('local-b')]).toEqual([
+    undefined,
+    'sending',
+  ]);
+  expect(settles).toEqual([{ serverId: 'm1' }]);
+  expect(told).toEqual(['append local-a', 'append local-b', 'append m1']);
+});
+
+test('a page that brought the copy first leaves it once', async () => {
+  const { shown, load, receive, write } = setUp();
+  write('a', 10);
+  await load([message('m1', 9)]);
+  expect(shown()).toBe('m1 local-a');
+  receive(message('m1', 9), 'a');
+  expect(shown()).toBe('m1');
+});
+
+test('a batch stays in its order while its copies come back', () => {
+  const { repository, shown, receive, write } = setUp();
+  for (const [index, id] of ['a', 'b', 'c'].entries()) write(id, 10 + index);
+  repository.chainLocalOrder(['local-a', 'local-b', 'local-c']);
+  receive(message('m1', 500), 'a');
+  expect(shown()).toBe('m1 local-b local-c');
+  expect(repository.messagesOf('c').map(({ ts }) => ts)).toEqual([500, 501, 502]);
+});
+
+test('a refused message leaves the chat and its preview, and its sender hears why', () => {
+  const { repository, previews, shown, receive, write } = setUp();
+  const heard: unknown[] = [];
+  repository.rejections.listen(({ code, watched }) => heard.push([code, watched]));
+  receive(message('m1', 1));
+  for (const [index, id] of ['failed', 'a', 'b'].entries()) write(id, 10 + index);
+  repository.markSendFailed('local-failed');
+  repository.watchSettle('a', (settle) => heard.push(settle));
+  const reject = (clientMsgId?: string) =>
+    repository.applyRejected(
+      ClientMsgRejectedEnvelope.of({ channelId: 'c', clientMsgId, code: 'X', reason: 'no' }),
+    );
+  reject('a');
+  // Without an id it means the newest message on its way, and never one that failed before.
+  reject();
+  reject();
+  expect(shown()).toBe('m1 local-failed');
+  expect(previews.last.get('c')?.id).toBe('local-failed');
+  expect(heard).toEqual([['X', true], { reason: 'no' }, ['X', false], ['X', false]]);
+});
+
+test('a reply grows by pieces in their order, each once, until it ends', () => {
+  const { repository, previews, told, receive, patch } = setUp();
+  const card = { version: 1 };
+  receive(message('r', 1, { text: '', status: 'streaming', cardPayload: card }));
+  for (const [seq, text] of [
+    [1, 'a'],
+    [3, 'b'],
+    [3, 'b'],
+    [2, 'x'],
+  ] as const)
+    patch({ seq, text });
+  patch({ seq: 4, text: 'c', done: true, cardPayload: null, orderSeq: 7 });
+  patch({ seq: 5, text: 'late' });
+  patch({ messageId: 'unknown', seq: 1, text: 'x' });
+  const expected = { text: 'abc', status: 'done', cardPayload: card, orderSeq: 7 };
+  expect(repository.messagesOf('c')[0]).toMatchObject(expected);
+  expect(previews.last.get('c')).toMatchObject(expected);
+  expect(told).toEqual(['append r', 'patch r', 'patch r', 'patch r']);
+});
+
+test('a recall marks every copy, and the preview of a message that is not held', () => {
+  const { repository, previews, told, receive } = setUp();
+  const recall = (messageId: string) =>
+    repository.applyRecall(
+      ClientMsgRecalledEnvelope.of({ channelId: 'c', messageId, byId: 'u', byName: '某人', ts: 9 }),
+    );
+  receive(message('m1', 1));
+  repository.enterWindow('c', [message('m1', 1)]);
+  previews.last.set('c', message('m2', 2));
+  told.length = 0;
+  recall('m1');
+  recall('m2');
+  const recalled = { id: 'm1', text: 'm1', status: 'recalled', recalledAt: 9 };
+  expect(repository.messagesOf('c')).toMatchObject([recalled]);
+  expect(repository.viewMessagesOf('c')).toMatchObject([recalled]);
+  expect(repository.recalledByOf('c', 'm1')).toEqual({ byId: 'u', byName: '某人' });
+  expect(previews.last.get('c')?.status).toBe('recalled');
+  expect(told).toEqual(['patch m1']);
+});
+
+test.each([
+  ['all that came after a place', { fromTs: 2, fromSeq: 1 }, 'm3 m4'],
+  ['up to an end', { fromTs: 0, fromSeq: 0, toTs: 2, toSeq: 1 }, 'm1 m2'],
+  ['half an end is none', { fromTs: 0, fromSeq: 0, toTs: 2 }, 'm1 m2 m3 m4'],
+  ['another session', { fromTs: 0, fromSeq: 0, projectKey: 'p' }, 'p1'],
+])('a range recalls %s', (_, range, expected) => {
+  const { repository, receive, write } = setUp();
+  receive(message('m1', 1));
+  receive(message('m2', 2, { orderSeq: 1 }));
+  receive(message('m3', 2, { orderSeq: 2 }));
+  receive(message('m4', 3));
+  receive(message('p1', 3, { projectKey: 'p' }));
+  receive(message('after', 100));
+  write('mine', 4);
+  repository.applyRecallBatch(
+    ClientMsgRecalledBatchEnvelope.fromJson({
+      channelId: 'c',
+      messageIds: ['after'],
+      range,
+      ts: 50,
+    }),
+  );
+  const recalled = repository.messagesOf('c').filter(({ status }) => status === 'recalled');
+  expect(ids(recalled)).toBe(expected);
+});
+
+test('live messages of another session go to the sessions', async () => {
+  const { sessions, shown, load, receive } = setUp();
+  sessions.scope = 'p';
+  await load([message('p1', 1, { projectKey: 'p' })]);
+  receive(message('p2', 2, { projectKey: 'p' }));
+  receive(message('q1', 3, { projectKey: 'q' }));
+  receive(message('m1', 4));
+  expect(shown()).toBe('p1 p2');
+  expect(sessions.foreign).toEqual(['q1 q', 'm1 none']);
+});
+
+test('a new copy replaces the old one; one of older history waits for its page', async () => {
+  const { repository, told, load } = setUp();
+  const update = (one: Message) =>
+    repository.applyMessageUpdated(
+      ClientMessageUpdatedEnvelope.of({ channelId: 'c', message: one }),
+    );
+  await load(messages(10, 12));
+  update(message('m11', 11, { text: 'new' }));
+  update(message('m5', 5));
+  update(message('m13', 13));
+  expect(repository.messagesOf('c').map(({ text }) => text)).toEqual(['m10', 'new', 'm12', 'm13']);
+  expect(told).toEqual(['patch m11', 'append m13']);
+});
+
+test('a switch of session takes along what is not sent, and gives it back', async () => {
+  const { repository, sessions, shown, load, write } = setUp();
+  sessions.scope = 'none';
+  await load([message('m1', 1)]);
+  write('plain', 10);
+  repository.markSendFailed('local-plain');
+  sessions.scope = 'p';
+  await load([message('p1', 2, { projectKey: 'p' })]);
+  write('project', 11);
+  expect(shown()).toBe('p1 local-project');
+  sessions.scope = 'none';
+  await load([message('m1', 1)]);
+  expect(shown()).toBe('m1 local-plain');
+  expect(repository.sendStateOf('local-plain')).toBe('failed');
+});
+
+test('a session that does not load shows nothing of the one before', async () => {
+  const { repository, server, sessions, shown, load } = setUp();
+  sessions.scope = 'none';
+  await load([message('m1', 1)]);
+  sessions.scope = 'p';
+  const loading = repository.refetchHistory('c');
+  const failure = expect(loading).rejects.toThrow('no network');
+  await server.next().fail();
+  await failure;
+  expect([shown(), repository.isHistoryLoaded('c')]).toEqual(['', false]);
+});
+
+test('of two loads the newer one counts, and both end with it', async () => {
+  const { repository, server, shown } = setUp();
+  const first = repository.refetchHistory('c');
+  const second = repository.refetchHistory('c');
+  const [old, current] = [server.next(), server.next()];
+  await old.fail();
+  expect(shown()).toBe('');
+  await current.answer([message('new', 2)]);
+  expect([await first, await second, shown()]).toEqual([true, true, 'new']);
+});
+
+test.each([
+  ['sign-out', ({ repository }: ReturnType<typeof setUp>) => repository.clearOnLogout()],
+  [
+    'purge',
+    ({ repository }: ReturnType<typeof setUp>) =>
+      repository.applyPurged(ClientMsgPurgedEnvelope.of({ channelId: 'c' })),
+  ],
+])('no page of before a %s comes back after it', async (_, end) => {
+  const world = setUp();
+  const { repository, server, shown, load } = world;
+  await load(messages(100, 149));
+  const pages = [repository.refetchHistory('c'), repository.loadOlder('c')];
+  end(world);
+  while (server.asked.length > 0) await server.next().answer(messages(50, 99));
+  expect([await Promise.all(pages), shown()]).toEqual([[false, undefined], '']);
+  expect(repository.isHistoryLoaded('c')).toBe(false);
+});
+
+test('a sign-out ends every wait for an answer', () => {
+  const { repository, told, write } = setUp();
+  write('a', 1);
+  told.length = 0;
+  const settles: unknown[] = [];
+  repository.watchSettle('a', (settle) => settles.push(settle));
+  repository.clearOnLogout();
+  expect([settles, told]).toEqual([[{}], []]);
+});
+
+test('older pages start from the oldest message of the server, one at a time', async () => {
+  const { repository, server, shown, load, write } = setUp();
+  write('old', 3);
+  await load(messages(10, 12));
+  const older = repository.loadOlder('c');
+  expect(await repository.loadOlder('c')).toBeUndefined();
+  const asked = server.next();
+  expect(asked.args).toMatchObject([{ channelId: 'c', before: { id: 'm10' } }]);
+  await asked.answer([...messages(8, 9), message('m10', 10)]);
+  expect([await older, shown()]).toEqual([2, 'local-old m8 m9 m10 m11 m12']);
+});
+
+test('messages around one far back are shown until they reach the newest', async () => {
+  const { repository, server, load } = setUp();
+  const shown = () => ids(repository.viewMessagesOf('c'));
+  repository.openChannel('c');
+  await load(messages(151, 200));
+  repository.enterWindow('c', messages(100, 101));
+  const older = repository.loadOlderWindow('c');
+  await server.next().answer([message('m99', 99)]);
+  expect([await older, shown()]).toEqual([1, 'm99 m100 m101']);
+
+  const full = repository.loadNewerWindow('c');
+  await server.next().answer(messages(102, 151));
+  expect([await full, repository.isWindowMode('c')]).toEqual([50, true]);
+  const last = repository.loadNewerWindow('c');
+  await server.next().answer(messages(152, 200));
+  expect([await last, repository.isWindowMode('c')]).toEqual([49, false]);
+  expect(shown()).toBe(ids(messages(99, 200)));
+});
+
+test('30 closed chats stay, and those with something unfinished besides', async () => {
+  const { repository, receive } = setUp();
+  const held = (channelId: string) => repository.messagesOf(channelId).length > 0;
+  repository.openChannel('open');
+  receive(message('a', 1, { channelId: 'open' }));
+  receive(message('r', 1, { channelId: 'streams', status: 'streaming' }));
+  repository.appendLocalMessage(message('local-x', 1, { channelId: 'unsent' }), {
+    clientMsgId: 'x',
+  });
+  for (let n = 0; n < 31; n++) receive(message('a', 1, { channelId: `c${n}` }));
+  expect(['open', 'streams', 'unsent', 'c2', 'c3'].map(held)).toEqual([
+    true,
+    true,
+    true,
+    false,
+    true,
+  ]);
+});
+
+test('a chat keeps its newest 100 messages once its last view closes', async () => {
+  const { repository, shown, load } = setUp();
+  repository.openChannel('c');
+  repository.openChannel('c');
+  await load(messages(1, 150));
+  repository.closeChannel('c');
+  expect(shown()).toBe(ids(messages(1, 150)));
+  repository.closeChannel('c');
+  await settled();
+  expect(shown()).toBe(ids(messages(51, 150)));
+});

@@ -1,0 +1,275 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ClientMsgNewEnvelope, ClientMsgRejectedEnvelope } from '../../protocol/server_envelopes';
+import * as LocalMediaUrl from './local_media_url';
+import { MessageRepository } from './message_repository';
+import { replyPreviewOf } from './reply_snapshot';
+import { SendQueue } from './send_queue';
+import { message, StandInCalls, StandInPreviews, settled } from './stand_ins';
+
+interface Frame {
+  readonly clientMsgId: string;
+}
+
+beforeEach(() => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: 1000 }));
+afterEach(() => vi.useRealTimers());
+
+function setUp() {
+  const messages = new MessageRepository(new StandInPreviews(), new StandInCalls().calls);
+  const link = { memberId: 'me' as string | undefined, online: true, suspected: 0 };
+  const frames: Frame[] = [];
+  const warmed: string[] = [];
+  const uploads: {
+    name: string;
+    done: (size?: number) => Promise<void>;
+    fail: () => Promise<void>;
+  }[] = [];
+  const queue = new SendQueue({
+    memberId: () => link.memberId,
+    memberName: () => '我',
+    messages,
+    sendFrame: (frame) => {
+      if (link.online) frames.push(frame as Frame);
+      return link.online;
+    },
+    suspectHalfOpen: () => {
+      link.suspected++;
+    },
+    upload: ({ name }) =>
+      new Promise((resolve, reject) => {
+        const done = (size?: number) => {
+          resolve({ url: `/files/${name}`, name, size });
+          return settled();
+        };
+        const fail = () => {
+          reject(new Error('no network'));
+          return settled();
+        };
+        uploads.push({ name, done, fail });
+      }),
+    warm: (url) => warmed.push(url),
+  });
+  const confirm = (frame: Frame | undefined, id: string) =>
+    messages.applyServerMessage(
+      ClientMsgNewEnvelope.of({
+        channelId: 'c',
+        message: message(id, 2000),
+        clientMsgId: frame?.clientMsgId,
+      }),
+    );
+  const stateOf = (id: string | undefined) => messages.sendStateOf(id ?? '');
+  return { messages, queue, link, frames, warmed, uploads, confirm, stateOf };
+}
+
+const picture = (size = 3) => ({
+  channelId: 'c',
+  file: new Blob([new Uint8Array(size)], { type: 'image/png' }),
+  name: 'a.png',
+  msgType: 'image' as const,
+});
+
+test('a text shows at once and goes out as one frame', () => {
+  const { messages, queue, frames, confirm } = setUp();
+  messages.appendLocalMessage(message('quoted', 5000, { senderName: '某人' }), {
+    clientMsgId: 'q',
+  });
+  const outgoing = { channelId: 'c', text: 'hi', mentions: ['u'], replyToId: 'quoted' };
+  const id = queue.send(outgoing);
+  queue.send({ channelId: 'c', text: 'again', mentions: [] });
+  const [first, second] = frames;
+  expect(first).toEqual({
+    kind: 'msg.send',
+    ts: 1000,
+    ...outgoing,
+    clientMsgId: first?.clientMsgId,
+  });
+  expect(Object.keys(second ?? {})).toEqual(['kind', 'ts', 'channelId', 'text', 'clientMsgId']);
+  expect(first?.clientMsgId).toMatch(/^c-1000-[0-9a-z]{6}$/);
+  expect(id).toBe(`local-${first?.clientMsgId}`);
+  // The clock is behind what the chat shows; the new messages stand last all the same.
+  expect(messages.messagesOf('c')).toMatchObject([
+    { id: 'quoted' },
+    {
+      id,
+      ts: 5001,
+      senderId: 'me',
+      senderName: '我',
+      replyTo: { id: 'quoted', preview: 'quoted' },
+    },
+    { text: 'again', ts: 5002, mentions: undefined },
+  ]);
+  confirm(first, 'm1');
+  expect(messages.messagesOf('c').map((one) => one.id)).toContain('m1');
+});
+
+test('without a member nothing is sent or shown', async () => {
+  const { messages, queue, link, frames } = setUp();
+  link.memberId = undefined;
+  expect(queue.send({ channelId: 'c', text: 'hi' })).toBeUndefined();
+  expect(queue.sendMedia(picture())).toBeUndefined();
+  const answer = { channelId: 'c', text: 'yes', decisionId: 'd', replyToId: 'm' };
+  expect(await queue.sendDecisionAnswer(answer)).toEqual({ offline: false });
+  expect([messages.messagesOf('c'), frames]).toEqual([[], []]);
+});
+
+test('a message without an answer fails after 10 s, and a late one still takes its place', () => {
+  const { messages, queue, link, frames, confirm, stateOf } = setUp();
+  const id = queue.send({ channelId: 'c', text: 'hi' });
+  const answered = queue.send({ channelId: 'c', text: 'answered' });
+  confirm(frames[1], 'm2');
+  vi.advanceTimersByTime(9_999);
+  expect([stateOf(id), stateOf(answered), link.suspected]).toEqual(['sending', undefined, 0]);
+  vi.advanceTimersByTime(1);
+  expect([stateOf(id), link.suspected]).toEqual(['failed', 1]);
+  confirm(frames[0], 'm1');
+  expect(messages.messagesOf('c').map((one) => one.id)).toEqual(['m1', 'm2']);
+});
+
+test('what found no link is sent again as it was, a quote that is not held included', () => {
+  const { queue, link, frames, stateOf } = setUp();
+  link.online = false;
+  const id =
+    queue.send({ channelId: 'c', text: 'hi', mentions: ['u'], replyToId: 'long ago' }) ?? '';
+  expect([stateOf(id), vi.getTimerCount()]).toEqual(['failed', 0]);
+  link.online = true;
+  queue.retry('c', id);
+  queue.retry('c', id);
+  expect(frames).toMatchObject([{ text: 'hi', mentions: ['u'], replyToId: 'long ago' }]);
+  expect(`local-${frames[0]?.clientMsgId}`).toBe(id);
+  expect(stateOf(id)).toBe('sending');
+});
+
+test('a file is uploaded first; a retry uploads only what is not there yet', async () => {
+  const { messages, queue, link, frames, warmed, uploads, stateOf } = setUp();
+  const id = queue.sendMedia({ ...picture(), w: 4, h: 5 }) ?? '';
+  await settled();
+  const url = () => messages.messagesOf('c')[0]?.media?.url ?? '';
+  expect([LocalMediaUrl.unwrap(url()), messages.localFileOf(id)?.size]).toEqual([id, 3]);
+  await uploads[0]?.fail();
+  expect([stateOf(id), frames]).toEqual(['failed', []]);
+
+  queue.retry('c', id);
+  await settled();
+  link.online = false;
+  await uploads[1]?.done();
+  expect([stateOf(id), url(), messages.localFileOf(id)]).toEqual([
+    'failed',
+    '/files/a.png',
+    undefined,
+  ]);
+
+  link.online = true;
+  queue.retry('c', id);
+  const media = { url: '/files/a.png', name: 'a.png', size: 3, mime: 'image/png', w: 4, h: 5 };
+  expect(frames).toMatchObject([{ msgType: 'image', media }]);
+  expect([uploads.length, warmed]).toEqual([2, []]);
+});
+
+test('uploads of a batch wait for each other; one that was dropped is not sent', async () => {
+  const { messages, queue, frames, uploads } = setUp();
+  const settledUploads: string[] = [];
+  const firstDone = new Promise<void>((resolve) => {
+    queue.sendMedia({ ...picture(), name: '1.png', onUploadSettled: resolve });
+  });
+  const second = queue.sendMedia({
+    ...picture(),
+    name: '2.png',
+    startAfter: firstDone,
+    onUploadSettled: () => settledUploads.push('2'),
+  });
+  await settled();
+  expect(uploads.map(({ name }) => name)).toEqual(['1.png']);
+  await uploads[0]?.fail();
+  expect(uploads.map(({ name }) => name)).toEqual(['1.png', '2.png']);
+  messages.dropLocalMessage(second ?? '');
+  await uploads[1]?.done();
+  expect([frames, settledUploads]).toEqual([[], ['2']]);
+});
+
+test.each([
+  [25, true, 0],
+  [25, false, 1],
+  [20, true, 1],
+])('an upload of %i MiB with capWarm %s is cached: %i', async (mib, capWarm, count) => {
+  const { queue, warmed, uploads } = setUp();
+  queue.sendMedia({ ...picture(), capWarm });
+  await settled();
+  await uploads[0]?.done(mib * 1024 * 1024);
+  expect(warmed).toHaveLength(count);
+});
+
+test('an answer to a decision tells how it ended', async () => {
+  const { messages, queue, link, frames, confirm } = setUp();
+  const ids: string[] = [];
+  const answer = {
+    channelId: 'c',
+    text: 'yes',
+    decisionId: 'd',
+    replyToId: 'asked',
+    ask: '?',
+    askerName: 'Agent',
+    batchId: 'b',
+    batchTotal: 2,
+    onClientMsgId: (id: string) => ids.push(id),
+  };
+  link.online = false;
+  expect(await queue.sendDecisionAnswer(answer)).toEqual({ offline: true });
+  expect(messages.messagesOf('c')).toEqual([]);
+
+  link.online = true;
+  const taken = queue.sendDecisionAnswer(answer);
+  expect(frames[0]).toMatchObject({
+    replyToId: 'asked',
+    decisionId: 'd',
+    batchId: 'b',
+    batchTotal: 2,
+  });
+  const replyTo = {
+    id: 'asked',
+    senderName: 'Agent',
+    preview: '',
+    msgType: 'text',
+    decisionAsk: '?',
+  };
+  expect(messages.messagesOf('c')).toMatchObject([{ text: 'yes', replyTo }]);
+  confirm(frames[0], 'm1');
+  expect(await taken).toEqual({ offline: false, serverId: 'm1' });
+
+  const refused = queue.sendDecisionAnswer(answer);
+  const { clientMsgId } = frames[1] ?? {};
+  const rejection = { channelId: 'c', clientMsgId, code: 'X', reason: 'no' };
+  messages.applyRejected(ClientMsgRejectedEnvelope.of(rejection));
+  expect(await refused).toEqual({ offline: false, reason: 'no' });
+
+  const unanswered = queue.sendDecisionAnswer(answer);
+  vi.advanceTimersByTime(10_000);
+  const { lateServerId } = await unanswered;
+  expect(messages.messagesOf('c').map(({ id }) => id)).toEqual(['m1']);
+  confirm(frames[2], 'm3');
+  expect(await lateServerId).toBe('m3');
+
+  void queue.sendDecisionAnswer({ ...answer, reuseClientMsgId: ids[2] });
+  expect(ids).toEqual([ids[0], ...frames.slice(0, 3).map((one) => one.clientMsgId), ids[2]]);
+});
+
+test('a sign-out ends the waiting, and nothing of it is sent afterwards', async () => {
+  const { messages, queue, link, frames, uploads } = setUp();
+  queue.send({ channelId: 'c', text: 'hi' });
+  const answer = { channelId: 'c', text: 'yes', decisionId: 'd', replyToId: 'm' };
+  const outcome = queue.sendDecisionAnswer(answer);
+  queue.sendMedia(picture());
+  await settled();
+  messages.clearOnLogout();
+  queue.clearOnLogout();
+  await uploads[0]?.done();
+  expect(await outcome).toMatchObject({ offline: false });
+  expect([frames.length, vi.getTimerCount(), link.suspected]).toEqual([2, 0, 0]);
+});
+
+test.each([
+  [{ msgType: 'image' }, '[图片]'],
+  [{ msgType: 'file', media: { url: '', name: 'report.pdf' } }, '[文件] report.pdf'],
+  [{ msgType: 'file' }, '[文件]'],
+  [{ text: `${'😀'.repeat(39)}ab` }, `${'😀'.repeat(39)}a`],
+])('a quote of %j reads %s', (values, preview) => {
+  expect(replyPreviewOf(message('m', 1, values as object))).toBe(preview);
+});
