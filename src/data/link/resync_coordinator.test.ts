@@ -67,13 +67,17 @@ function release() {
   return { promise, resolve };
 }
 
-test('the first round reads the lists; what a reconnect must repair is not there yet', async () => {
+test('the first round reads the lists, and again the chat that was opened before the link', async () => {
   const { resync, calls } = coordinator();
+  resync.activeChannelSource = () => 'c1';
   await resync.runFirstConnect();
-  expect(calls).toEqual([
-    ...['channels', 'presence', 'projects', 'agents', 'guides', 'status a1', 'status a2'],
-    ...['open members', 'badges', 'orgs', 'pending', 'deferred contacts'],
-  ]);
+  expect(calls.toSorted()).toEqual(
+    [
+      ...['channels', 'presence', 'projects', 'agents', 'guides', 'status a1', 'status a2'],
+      ...['open members', 'badges', 'orgs', 'pending', 'deferred contacts'],
+      ...['invalidate', 'history c1'],
+    ].toSorted(),
+  );
 });
 
 test('a reconnect also brings back the open chat, the media and the decisions', async () => {
@@ -103,7 +107,7 @@ test('a round that was overtaken or ended does nothing more with what arrives', 
   release();
   await older;
   expect(channelWindow.abandon).toHaveBeenCalledOnce();
-  expect(calls).toEqual(['channels', 'presence', 'projects', 'agents']);
+  expect(calls).toEqual(['channels', 'presence', 'projects', 'agents', 'invalidate']);
 });
 
 test('no reading keeps the others from theirs', async () => {
