@@ -3,6 +3,7 @@ import * as PlatformProviders from '../data/platform_providers';
 import { MeThemePref, type ThemeMode } from '../features/me/theme_pref';
 import { BackHistory } from '../motion/pages/back_history';
 import { PageStack } from '../motion/pages/page_stack';
+import { BackGestures } from '../motion/pages/predictive_back';
 import { KelvoToast } from '../widgets/overlays/kelvo_toast';
 
 /** The theme found on the device; start-up gives it. */
@@ -17,6 +18,13 @@ export const backHistory: Provider<BackHistory> = provider('backHistory', (ref) 
   const back = new BackHistory(window);
   ref.onDispose(() => back.dispose());
   return back;
+});
+
+/** The system's back swipes, which only a host app tells of. */
+export const backGestures: Provider<BackGestures> = provider('backGestures', (ref) => {
+  const gestures = new BackGestures(ref.get(PlatformProviders.host), () => history.back());
+  ref.onDispose(() => gestures.dispose());
+  return gestures;
 });
 
 /** The pages, sheets and alerts over the whole app. */

@@ -1,18 +1,24 @@
-import { useEffect, useSyncExternalStore } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 import * as BrandName from '../core/brand_name';
 import type { ProviderContainer } from '../core/providers';
 import { ContainerContext, useProvider } from '../core/use_provider';
 import { useRead, useValue } from '../core/use_value';
 import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
+import * as HomeProviders from '../features/home/home_providers';
 import { HomeShell } from '../features/home/home_shell';
-import { LoginPage } from '../features/login/login_page';
+import { useZh } from '../features/login/use_zh';
 import { FadePages } from '../motion/pages/fade_pages';
 import { PageStackView } from '../motion/pages/page_stack_view';
+import { BackGesturesContext } from '../motion/pages/predictive_back';
 import { type GlassQuality, GlassQualityScope } from '../widgets/glass/kelvo_glass';
+import { OnDemand } from '../widgets/on_demand';
 import { KelvoToastHost } from '../widgets/overlays/toast_host';
+import { TabBarDockedContext } from '../widgets/tab_bar/tab_bar_docked';
+import { AndroidRootBackScope } from './android_root_back_scope';
 import * as AppProviders from './app_providers';
 import { routeOf } from './app_router';
+import { loginPage } from './screens';
 
 /** Everything that the app shows: the two places, what is opened over them, and the toasts on top. */
 export function KelvoApp({
@@ -22,15 +28,20 @@ export function KelvoApp({
   container: ProviderContainer;
   glassQuality: GlassQuality;
 }) {
+  const tabBarDocked = useValue(container.get(HomeProviders.stripDock).hideBottomBar);
   return (
     <ContainerContext value={container}>
       <GlassQualityScope quality={glassQuality}>
-        <KelvoToastHost
-          toast={container.get(AppProviders.toast)}
-          metrics={container.get(PlatformProviders.windowMetrics)}
-        >
-          <AppPages />
-        </KelvoToastHost>
+        <TabBarDockedContext value={tabBarDocked}>
+          <KelvoToastHost
+            toast={container.get(AppProviders.toast)}
+            metrics={container.get(PlatformProviders.windowMetrics)}
+          >
+            <BackGesturesContext value={container.get(AppProviders.backGestures)}>
+              <AppPages />
+            </BackGesturesContext>
+          </KelvoToastHost>
+        </TabBarDockedContext>
       </GlassQualityScope>
     </ContainerContext>
   );
@@ -46,34 +57,36 @@ function AppPages() {
       stack={useProvider(AppProviders.pageStack)}
       root={
         <FadePages pageKey={routeOf(loggedIn)}>
-          {loggedIn ? <HomeShell /> : <LoginPage />}
+          {loggedIn ? (
+            <AndroidRootBackScope>
+              <HomeShell />
+            </AndroidRootBackScope>
+          ) : (
+            <OnDemand of={loginPage} props={{}} />
+          )}
         </FadePages>
       }
     />
   );
 }
 
-/** The colour tokens follow `color-scheme`, so a change of theme needs nothing else. */
+/** The colour tokens follow `color-scheme`; the system's bars follow the metas in index.html. */
 function useTheme(): void {
   const mode = useValue(useProvider(AppProviders.themePref));
-  useEffect(() => {
+  useLayoutEffect(() => {
     document.documentElement.style.colorScheme = mode === 'system' ? 'light dark' : mode;
+    const metas = document.querySelectorAll<HTMLMetaElement>('meta[name="theme-color"]');
+    for (const [index, theme] of (['light', 'dark'] as const).entries()) {
+      const always = mode === theme ? 'all' : 'not all';
+      const media = mode === 'system' ? `(prefers-color-scheme: ${theme})` : always;
+      metas[index]?.setAttribute('media', media);
+    }
   }, [mode]);
 }
 
 function useBrandTitle(): void {
-  const zh = useSyncExternalStore(listenToLanguages, readsZh);
+  const zh = useZh();
   useEffect(() => {
     document.title = BrandName.brandName(zh);
-    document.documentElement.lang = 'zh-CN';
   }, [zh]);
-}
-
-function readsZh(): boolean {
-  return BrandName.isZh(navigator.languages);
-}
-
-function listenToLanguages(onChange: () => void): () => void {
-  window.addEventListener('languagechange', onChange);
-  return () => window.removeEventListener('languagechange', onChange);
 }

@@ -5,6 +5,8 @@ import { readPersisted as readLogin } from '../data/auth/auth_repository';
 import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
 import { followSignIn } from '../data/sign_in_steps';
+import { readPersisted as readDensity } from '../features/chat_list/chat_list_density_pref';
+import * as ChatListProviders from '../features/chat_list/chat_list_providers';
 import { readPersisted as readTheme } from '../features/me/theme_pref';
 import { openKeyValueStorage } from '../platform/key_value_storage';
 import { KelvoGlassTier } from '../widgets/glass/kelvo_glass_tier';
@@ -13,16 +15,19 @@ import * as AppProviders from './app_providers';
 import { followRoute } from './app_router';
 import { loadBootStorage } from './boot_storage_snapshot';
 import { KelvoApp } from './kelvo_app';
+import { loadAhead, loginPage } from './screens';
 
 /** Reads from the device what the first screen depends on, then shows it. */
 export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   const storage = await loadBootStorage(openKeyValueStorage());
   const login = await readLogin(storage);
   const theme = await readTheme(storage);
+  const density = await readDensity(storage);
   const container = new ProviderContainer([
     override(PlatformProviders.storage, storage),
     override(DataProviders.authBootstrap, login),
     override(AppProviders.themeBootstrap, theme),
+    override(ChatListProviders.densityBootstrap, density),
   ]);
   const glassTier = await KelvoGlassTier.load({
     storage,
@@ -31,11 +36,14 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
     accelerated: CSS.supports('backdrop-filter', 'blur(1px)'),
     now: nowMs,
   });
+  container.get(DataProviders.pushManager).init();
   followSignIn(container);
   followRoute(container);
+  if (!login) await loginPage.load().catch(() => {});
   createRoot(place).render(
     <KelvoApp container={container} glassQuality={glassTier.startQuality} />,
   );
   glassTier.start();
+  loadAhead(container);
   return container;
 }

@@ -66,7 +66,7 @@ test('the window tells its size, its safe area and the keyboard', async () => {
     height: window.innerHeight,
     viewPadding: { left: 0, top: 24, right: 0, bottom: 34 },
     keyboard: 0,
-    gestureInsets: { left: 0, top: 0, right: 0, bottom: 0 },
+    navigationKeys: false,
   });
 
   const changed = vi.fn();

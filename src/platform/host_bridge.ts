@@ -13,6 +13,8 @@ export interface HostBridge {
 
 /** What a host puts on `window` before the app starts. */
 export interface KelvoHost {
+  /** Whether the device shows keys for back and home at the lower edge. */
+  readonly navigationKeys?: boolean;
   call(channel: string, method: string, args?: JsonMap): Promise<unknown>;
 }
 

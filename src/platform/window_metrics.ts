@@ -1,4 +1,5 @@
 import { ValueNotifier } from '../core/notifier';
+import type { KelvoHost } from './host_bridge';
 
 export interface EdgeInsets {
   readonly left: number;
@@ -17,8 +18,8 @@ export interface WindowMetrics {
   readonly viewPadding: EdgeInsets;
   /** How much of the window the on-screen keyboard covers, from the bottom. */
   readonly keyboard: number;
-  /** The edge bands in which the system claims swipes. */
-  readonly gestureInsets: EdgeInsets;
+  /** The bottom of `viewPadding` holds the system's keys for back and home; else it goes by swipes. */
+  readonly navigationKeys: boolean;
 }
 
 interface VirtualKeyboard extends EventTarget {
@@ -63,7 +64,8 @@ function measure(viewPadding: EdgeInsets): WindowMetrics {
     height: window.innerHeight,
     viewPadding,
     keyboard: Math.max(virtualKeyboard()?.boundingRect.height ?? 0, coveredBelow()),
-    gestureInsets: noInsets,
+    // No browser tells, and most devices have none.
+    navigationKeys: (window as { kelvoHost?: KelvoHost }).kelvoHost?.navigationKeys ?? false,
   };
 }
 
@@ -101,8 +103,8 @@ function sameMetrics(a: WindowMetrics, b: WindowMetrics): boolean {
     a.width === b.width &&
     a.height === b.height &&
     a.keyboard === b.keyboard &&
-    sameInsets(a.viewPadding, b.viewPadding) &&
-    sameInsets(a.gestureInsets, b.gestureInsets)
+    a.navigationKeys === b.navigationKeys &&
+    sameInsets(a.viewPadding, b.viewPadding)
   );
 }
 

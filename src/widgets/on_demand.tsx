@@ -1,4 +1,11 @@
-import { type ComponentType, createElement, useEffect, useState } from 'react';
+import {
+  Component,
+  type ComponentType,
+  createElement,
+  type ReactNode,
+  useEffect,
+  useState,
+} from 'react';
 import { ArriveFade } from '../motion/arrive_fade';
 import { KelvoSpinLoader } from './loaders/spin_loader';
 import styles from './on_demand.module.css';
@@ -22,10 +29,10 @@ export class ViewOnDemand<Props extends object> {
   }
 }
 
-/** `shown`: was there from the start. */
-type Loading = 'shown' | 'loading' | 'arrived' | 'failed';
+/** `shown`: was there from the start. `broken`: loaded, but it failed on screen. */
+type Phase = 'shown' | 'loading' | 'arrived' | 'missing' | 'broken';
 
-/** Shows the view at once when it is loaded; else it fades in, or the member may try again. */
+/** Shows the view at once when it is loaded, else it fades in. After a failure the member may try again. */
 export function OnDemand<Props extends object>({
   of: demanded,
   props,
@@ -33,44 +40,63 @@ export function OnDemand<Props extends object>({
   of: ViewOnDemand<Props>;
   props: Props;
 }) {
-  const [state, setState] = useState<Loading>(demanded.view ? 'shown' : 'loading');
+  const [phase, setPhase] = useState<Phase>(demanded.view ? 'shown' : 'loading');
   useEffect(() => {
-    if (state !== 'loading') return;
+    if (phase !== 'loading') return;
     let waiting = true;
-    const end = (next: Loading) => {
-      if (waiting) setState(next);
+    const end = (next: Phase) => {
+      if (waiting) setPhase(next);
     };
     demanded.load().then(
       () => end('arrived'),
-      () => end('failed'),
+      () => end('missing'),
     );
     return () => {
       waiting = false;
     };
-  }, [demanded, state]);
+  }, [demanded, phase]);
 
-  if (demanded.view && state !== 'loading') {
+  if (demanded.view && (phase === 'shown' || phase === 'arrived')) {
     return (
-      <ArriveFade arrive={state === 'arrived'} className={styles.view}>
-        {createElement(demanded.view, props)}
-      </ArriveFade>
+      <Contained onFailure={() => setPhase('broken')}>
+        <ArriveFade arrive={phase === 'arrived'} className={styles.view}>
+          {createElement(demanded.view, props)}
+        </ArriveFade>
+      </Contained>
     );
   }
+  const retry = () => {
+    // With a network at hand, the files are most likely gone because there is a newer version of the app.
+    if (phase === 'missing' && navigator.onLine) location.reload();
+    else setPhase('loading');
+  };
   return (
     <div className={styles.wait}>
-      {state === 'failed' ? (
-        <KelvoListTail failed onRetry={() => retry(() => setState('loading'))} />
-      ) : (
+      {phase === 'loading' ? (
         <ArriveFade grace>
           <KelvoSpinLoader size={20} />
         </ArriveFade>
+      ) : (
+        <KelvoListTail failed onRetry={retry} />
       )}
     </div>
   );
 }
 
-/** With a network at hand, the files are most likely gone because there is a newer version of the app. */
-function retry(again: () => void): void {
-  if (navigator.onLine) location.reload();
-  else again();
+/** Without it, one screen that fails would take the whole app off the page. */
+class Contained extends Component<{ onFailure: () => void; children: ReactNode }> {
+  override state = { failed: false };
+
+  static getDerivedStateFromError() {
+    return { failed: true };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    reportError(error);
+    this.props.onFailure();
+  }
+
+  override render(): ReactNode {
+    return !this.state.failed && this.props.children;
+  }
 }

@@ -4,6 +4,7 @@ import { KelvoGlassButton } from './glass/glass_button';
 import { KelvoLineIcon } from './icons/line_icon';
 import { useOverlayFrame } from './overlays/overlay_frame';
 import styles from './quiet_page.module.css';
+import { TabBarBottomReserve } from './tab_bar/tab_bar_bottom_reserve';
 
 /** A page with nothing on it yet but its title and a line that says so. */
 export function QuietPage({
@@ -30,6 +31,7 @@ export function QuietPage({
         )}
         <h1>{title}</h1>
         <p>{line}</p>
+        {!pushed && <TabBarBottomReserve />}
       </div>
     </DuoSafeArea>
   );

@@ -1,8 +1,79 @@
-import { useState } from 'react';
-import { Emitter } from '../../core/notifier';
-import { ChatListPage } from '../chat_list/chat_list_page';
+import { type CSSProperties, useEffect, useState } from 'react';
+import { useProvider } from '../../core/use_provider';
+import { useValue } from '../../core/use_value';
+import * as DataProviders from '../../data/data_providers';
+import { densityMeasures } from '../../widgets/chat_row/chat_list_density';
+import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
+import { DuoStripTabBar } from '../../widgets/duo/duo_strip_tab_bar';
+import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
+import { bucketOf } from '../chat_list/chat_list_density_pref';
+import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { ConnectionBanner } from './connection_banner';
+import { ConnectionWatch } from './connection_watch';
+import * as HomeProviders from './home_providers';
+import styles from './home_shell.module.css';
+import { HomeTabBar } from './home_tab_bar';
+import { homeTabs } from './home_tabs';
+import { RightPane } from './right_pane';
+import { TabStack } from './tab_stack';
+import { useHomeShell } from './use_home_shell';
 
+/**
+ * What a signed-in member sees: the tabs, with the bar that switches them. A tablet has room for a second pane
+ * beside them, and the list of conversations there is as wide as the member likes.
+ */
 export function HomeShell() {
-  const [scrollToTop] = useState(() => new Emitter());
-  return <ChatListPage onOpenChat={() => {}} onSearch={() => {}} scrollToTopSignal={scrollToTop} />;
+  const frame = useOverlayFrame();
+  const { pad } = frame;
+  const shell = useHomeShell(pad);
+  const tab = useValue(shell.tab);
+  const bucket = bucketOf(frame);
+  const listDensity = useValue(useProvider(ChatListProviders.densityPref))[bucket];
+  const density = tab === 'messages' ? listDensity : 'full';
+  const column = pad ? `${densityMeasures[density].paneWidth}px` : '100%';
+
+  const dockLayout = useValue(useProvider(HomeProviders.stripDock).layout);
+  const bar = {
+    items: useProvider(HomeProviders.tabItems),
+    current: homeTabs.indexOf(tab),
+    onTap: (index: number) => shell.tapTab(index),
+  };
+
+  const watch = useConnectionWatch();
+  const bannerShown = useValue(watch) !== 'hidden';
+  const bannerOverRight = pad && density !== 'full';
+  return (
+    <DuoSafeArea
+      className={`${styles.shell} ${!pad && tab === 'me' ? styles.grouped : ''}`}
+      strip={<DuoStripTabBar layout={dockLayout} {...bar} />}
+    >
+      <div
+        className={styles.panes}
+        data-pad={pad || undefined}
+        style={{ '--column': column } as CSSProperties}
+      >
+        <div className={styles.column}>
+          <div className={styles.tabs}>
+            <TabStack shell={shell} pad={pad} bucket={bucket} />
+          </div>
+          <HomeTabBar pad={pad} density={density} {...bar} />
+        </div>
+        {pad && (
+          <div className={styles.right}>
+            <RightPane hidden={tab === 'project'} bannerShown={bannerShown && bannerOverRight} />
+          </div>
+        )}
+        <div className={styles.banner} data-over={bannerOverRight ? 'right' : 'column'}>
+          <ConnectionBanner watch={watch} />
+        </div>
+      </div>
+    </DuoSafeArea>
+  );
+}
+
+function useConnectionWatch(): ConnectionWatch {
+  const { state: link } = useProvider(DataProviders.wsConnectionManager);
+  const [watch] = useState(() => new ConnectionWatch());
+  useEffect(() => watch.follow(link), [watch, link]);
+  return watch;
 }

@@ -1,0 +1,156 @@
+import { gzipSync } from 'node:zlib';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { listedChannels } from '../server/world/channel_summary';
+import { post } from '../server/world/posting';
+import { devices, journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+const me = 'u_demo';
+
+const tab = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const list = (page: Page) => page.locator('[data-row]').first();
+
+/** The newest chat of the member, and a message from somebody else in it. */
+function newestChat() {
+  const { world } = app.server;
+  const [chat] = listedChannels(world, me);
+  if (!chat) throw new Error('the member has no chats');
+  const writer = [...chat.members.keys()].find((id) => id !== me) ?? me;
+  return { chat, write: (text: string) => post(world, chat, world.user(writer), { text }) };
+}
+
+/** How far the list of conversations is scrolled. */
+const offset = (page: Page) =>
+  list(page).evaluate((row) => {
+    let scroller: Element | null = row;
+    while (scroller && getComputedStyle(scroller).overflowY !== 'auto') {
+      scroller = scroller.parentElement;
+    }
+    return scroller?.scrollTop;
+  });
+
+test('four tabs: their counts are live, they stay as they were left, and a second tap leads to the top', async () => {
+  const page = await app.open();
+  const messages = tab(page, '消息');
+  await expect.poll(() => messages.innerText()).toMatch(/\d/);
+  const unread = async () => Number((await messages.innerText()).match(/\d+/)?.[0]);
+  const before = await unread();
+  newestChat().write('新消息');
+  await expect.poll(unread).toBe(before + 1);
+
+  await list(page).hover();
+  await page.mouse.wheel(0, 900);
+  await expect.poll(() => offset(page)).toBe(900);
+  for (const [name, seen] of [
+    ['通讯录', page.getByRole('heading', { name: '通讯录' })],
+    ['我', page.getByRole('heading', { name: '林见' })],
+  ] as const) {
+    await tab(page, name).click();
+    await seen.waitFor();
+    await list(page).waitFor({ state: 'hidden' });
+  }
+  await messages.click();
+  expect(await offset(page)).toBe(900);
+  await messages.click();
+  await expect.poll(() => offset(page)).toBe(0);
+});
+
+test('back closes one thing at a time, and at the root leaves the app to the host', async () => {
+  const page = await app.open({
+    prepare: (page) =>
+      page.addInitScript(() => {
+        const calls: string[] = [];
+        const call = async (channel: string, method: string) =>
+          void calls.push(`${channel} ${method}`);
+        Object.assign(window, { kelvoHost: { call }, hostCalls: calls });
+      }),
+  });
+  const sentBack = () =>
+    page.evaluate(() => {
+      const { hostCalls } = window as unknown as { hostCalls: string[] };
+      return hostCalls.filter((call) => call === 'kelvo_mobile/root_back moveTaskToBack').length;
+    });
+  await tab(page, '我').click();
+  await tab(page, '退出登录').click();
+  const question = page.getByRole('alertdialog');
+  await question.waitFor();
+  await page.goBack();
+  await question.waitFor({ state: 'detached' });
+
+  await tab(page, '消息').click();
+  await list(page).click();
+  await list(page).waitFor({ state: 'hidden' });
+  await page.goBack();
+  await list(page).waitFor();
+  expect(await sentBack()).toBe(0);
+
+  await page.goBack();
+  await expect.poll(sentBack).toBe(1);
+  await list(page).waitFor();
+  expect(page.url()).toContain('/home');
+});
+
+test('a sign-in that the server ends leaves nothing behind but the login page', async () => {
+  const page = await app.open();
+  await list(page).click();
+  await list(page).waitFor({ state: 'hidden' });
+  app.server.signIn.closeAllOf(me);
+  app.server.faults.dropSockets();
+
+  const password = page.locator('input[type="password"]');
+  await password.waitFor();
+  await list(page).waitFor({ state: 'detached' });
+  await expect.poll(() => page.getByRole('region').count()).toBe(1);
+  await expect.poll(() => new URL(page.url()).pathname).toBe('/login');
+  await page.goto('/home');
+  await password.waitFor();
+  expect(new URL(page.url()).pathname).toBe('/login');
+});
+
+test('an open chat moves with the window between a page of its own and the pane of a tablet', async () => {
+  const page = await app.open();
+  const emptyPane = page.getByText('选择一个会话');
+  await list(page).click();
+  await list(page).waitFor({ state: 'hidden' });
+
+  await page.setViewportSize(devices.pad);
+  await list(page).waitFor();
+  expect(await emptyPane.count()).toBe(0);
+
+  await page.setViewportSize(devices.phone);
+  await list(page).waitFor({ state: 'hidden' });
+  await page.goBack();
+  await list(page).waitFor();
+  // It was handed over, not copied.
+  await page.setViewportSize(devices.pad);
+  await emptyPane.waitFor();
+});
+
+test('a link that stays away is told until it is back', async () => {
+  const page = await app.open();
+  const banner = page.getByText('连接已断开，正在重连…');
+  await list(page).waitFor();
+  expect(await banner.count()).toBe(0);
+  app.server.faults.refuseSockets = true;
+  app.server.faults.dropSockets();
+  await banner.waitFor();
+  app.server.faults.refuseSockets = false;
+  await banner.waitFor({ state: 'detached' });
+});
+
+test('what the first screen needs of our code stays small', async () => {
+  const sizes: Promise<number>[] = [];
+  const page = await app.open({
+    prepare: async (page) => {
+      page.on('response', (response) => {
+        if (!new URL(response.url()).pathname.endsWith('.js')) return;
+        sizes.push(response.body().then((script) => gzipSync(script).length));
+      });
+    },
+  });
+  await list(page).waitFor();
+  const loaded = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  expect(loaded).toBeGreaterThan(50_000);
+  expect(loaded).toBeLessThan(200_000);
+});

@@ -1,0 +1,98 @@
+import { type Browser, chromium, type Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, inject, onTestFinished } from 'vitest';
+import { type RunningServer, startServer } from '../../server/start_server';
+import { storeTexts } from './stored_texts';
+
+export const devices = {
+  phone: { width: 390, height: 844 },
+  phoneLandscape: { width: 844, height: 390 },
+  pad: { width: 1024, height: 768 },
+  padPortrait: { width: 768, height: 1024 },
+} as const;
+
+export interface OpenOptions {
+  readonly device?: keyof typeof devices;
+  /** Who is signed in from the start; false opens the login page. */
+  readonly account?: 'demo' | 'demo2' | false;
+  readonly dark?: boolean;
+  readonly reducedMotion?: boolean;
+  /** Runs in the page before the app does. */
+  readonly prepare?: (page: Page) => unknown;
+}
+
+export interface JourneyApp {
+  /** For what the server should do wrong, and for looking into its world. */
+  readonly server: RunningServer;
+  /**
+   * Opens the app on a device of its own, which is put away when the test ends. An error in the page fails
+   * the test.
+   */
+  open(options?: OpenOptions): Promise<Page>;
+}
+
+/**
+ * The built app in front of a local server, for the tests of one file:
+ *
+ *     const app = journeyApp();
+ *     test('…', async () => {
+ *       const page = await app.open({ device: 'pad' });
+ *       await page.getByText('选择一个会话').waitFor();
+ *     });
+ */
+export function journeyApp(): JourneyApp {
+  let server: RunningServer;
+  let browser: Browser;
+  beforeAll(async () => {
+    server = await startServer({ port: 0, staticDir: inject('appDir'), pace: 0, life: false });
+    browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH });
+  });
+  afterEach(() => server.faults.clear());
+  afterAll(async () => {
+    await browser?.close();
+    await server?.close();
+  });
+  return {
+    get server() {
+      return server;
+    },
+    open: (options = {}) => openApp(browser, server, options),
+  };
+}
+
+async function openApp(
+  browser: Browser,
+  server: RunningServer,
+  { device = 'phone', account = 'demo', dark, reducedMotion, prepare }: OpenOptions,
+): Promise<Page> {
+  const context = await browser.newContext({
+    baseURL: server.url,
+    viewport: devices[device],
+    hasTouch: true,
+    isMobile: true,
+    locale: 'zh-CN',
+    colorScheme: dark ? 'dark' : 'light',
+    reducedMotion: reducedMotion ? 'reduce' : 'no-preference',
+  });
+  const page = await context.newPage();
+  const errors: string[] = [];
+  page.on('pageerror', (error) => errors.push(String(error.stack)));
+  onTestFinished(async () => {
+    await context.close();
+    expect(errors).toEqual([]);
+  });
+
+  if (account) {
+    const { token, user } = server.signIn.open(account, 'demo1234');
+    // Any page of the origin will do to reach its storage, best one without the app.
+    await page.goto('/manifest.webmanifest');
+    await page.evaluate(storeTexts, {
+      'kelvo.auth.memberId': user.id,
+      'kelvo.auth.token': token,
+      'kelvo.auth.account': user.account,
+      'kelvo.auth.name': user.name,
+    });
+  }
+  await prepare?.(page);
+  await page.goto('/');
+  return page;
+}

@@ -1,0 +1,23 @@
+import type { ProviderContainer } from '../core/providers';
+import { chatPage, chatPane } from '../features/chat/open';
+import * as ChatListProviders from '../features/chat_list/chat_list_providers';
+import { ViewOnDemand } from '../widgets/on_demand';
+
+/** Most launches never show it. */
+export const loginPage = new ViewOnDemand<object>(async () => {
+  const { LoginPage } = await import('../features/login/login_page');
+  return LoginPage;
+});
+
+/** Loads what the member may need next, once the first screen has got all of its own. */
+export function loadAhead(container: ProviderContainer): void {
+  const { loaded } = container.get(ChatListProviders.controller);
+  const stop = loaded.listen(() => {
+    stop();
+    const timer = setTimeout(() => {
+      // Where it fails, the screen itself tries again.
+      for (const view of [chatPage, chatPane, loginPage]) view.load().catch(() => {});
+    }, 2000);
+    container.onDispose(() => clearTimeout(timer));
+  });
+}

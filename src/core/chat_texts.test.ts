@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import * as ChatListTime from './chat_list_time';
+import { djb2 } from './djb2';
+import { stripMarkdown } from './strip_markdown';
+
+test.each([
+  ['# 标题\n**重点** 见 [文档](https://a.b/c)', '标题 重点 见 文档'],
+  ['**没有结尾 `a` __b__', '**没有结尾 a b'],
+  ['[x] 和 [y](z) 与 [[w](v) [', '[x] 和 y 与 [w ['],
+  ['一\n\n\n## 二', '一 二'],
+])('%j in one plain line', (text, plain) => expect(stripMarkdown(text)).toBe(plain));
+
+test('a long text of nothing but brackets is no burden', () => {
+  const start = performance.now();
+  for (const text of ['['.repeat(80_000), '[]('.repeat(26_000)]) {
+    expect(stripMarkdown(text)).toBe(text);
+  }
+  expect(performance.now() - start).toBeLessThan(200);
+});
+
+test.each([
+  ['', 5381],
+  ['a', 177670],
+  ['abc', 193485963],
+  ['agent_1', 641069508],
+  ['\u{1F600}', 7743522],
+])('the hash of %j', (text, hash) => expect(djb2(text)).toBe(hash));
+
+// A Wednesday.
+const now = new Date(2025, 0, 15, 0, 10);
+test.each([
+  [new Date(2025, 0, 15, 9, 5), '09:05'],
+  [new Date(2025, 0, 16, 8, 0), '08:00'],
+  [new Date(2025, 0, 14, 23, 30), '昨天'],
+  [new Date(2025, 0, 13, 1, 0), '周一'],
+  [new Date(2025, 0, 12, 23, 59), '1月12日'],
+  [new Date(2024, 11, 31, 12, 0), '2024年12月31日'],
+])('%s in a list', (at, text) => {
+  expect(ChatListTime.listTimestamp(at.getTime(), now)).toBe(text);
+});
+
+test('a Monday of last year is still in this week', () => {
+  const newYear = new Date(2025, 0, 1, 12, 0);
+  expect(ChatListTime.listTimestamp(new Date(2024, 11, 30).getTime(), newYear)).toBe('周一');
+});

@@ -1,0 +1,41 @@
+import * as BreakpointResolver from './breakpoint_resolver';
+
+export interface Insets {
+  readonly left: number;
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+}
+
+/** What the rules for strips look at. */
+export interface DuoWindow {
+  readonly width: number;
+  readonly height: number;
+  /** What system bars and cut-outs cover. */
+  readonly viewPadding: Insets;
+}
+
+export type DuoStripSide = 'left' | 'right';
+
+/** Some devices keep a strip along one side of the window for themselves: the side that it is on. */
+export function stripSideOf({ viewPadding: { left, right } }: DuoWindow): DuoStripSide | undefined {
+  if (left >= 64 && right <= 1) return 'left';
+  return right >= 64 && left <= 1 ? 'right' : undefined;
+}
+
+/** What pages keep free at the top: next to a strip they begin a little lower. */
+export function topPaddingOf(window: DuoWindow): number {
+  const { top } = window.viewPadding;
+  return stripSideOf(window) ? Math.max(top, 8) : top;
+}
+
+/** A phone on its side, next to a strip: there is little height, and the tab bar takes less of it. */
+export function isCompactLandscape(window: DuoWindow): boolean {
+  const side = stripSideOf(window);
+  if (!side) return false;
+  const { height } = window;
+  const width = window.width - window.viewPadding[side];
+  return (
+    BreakpointResolver.resolve({ width, height }) === 'phone' && width > height && height <= 500
+  );
+}

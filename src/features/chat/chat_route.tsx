@@ -1,0 +1,43 @@
+import { useEffectEvent, useLayoutEffect, useState } from 'react';
+import { useProvider } from '../../core/use_provider';
+import { usePageStack } from '../../motion/pages/page_context';
+import type { PageEntry } from '../../motion/pages/page_stack';
+import { OnDemand, type ViewOnDemand } from '../../widgets/on_demand';
+import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
+import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { chatHandover } from './model/chat_handover';
+import type { ChatToOpen } from './open';
+
+/** The chats that are open as pages. */
+export const pushedChats = new WeakMap<PageEntry, ChatToOpen>();
+
+/** A conversation over the home shell. When the window grows, it moves into the pane beside the list. */
+export function ChatRoute({ view, chat }: { view: ViewOnDemand<ChatToOpen>; chat: ChatToOpen }) {
+  const stack = usePageStack();
+  const handover = useProvider(chatHandover);
+  const { selected } = useProvider(ChatListProviders.controller);
+  const { pad } = useOverlayFrame();
+  const [neverShown] = useState(pad);
+  const moveToPane = useEffectEvent(() => {
+    const { value: pages } = stack.entries;
+    // There may be several, and one that the member has just left is none of them any more.
+    const newest = pages.map((page) => pushedChats.get(page)).findLast(Boolean);
+    if (!newest) return;
+    handover.capture(newest.channelId);
+    handover.notifyExpandedToChat();
+    const { channelId, title, locateMessageId } = newest;
+    selected.value = {
+      channelId,
+      title,
+      // Else the member may have scrolled on from there.
+      locateMessageId: neverShown ? locateMessageId : undefined,
+      locateSeq: 0,
+    };
+    stack.popAll();
+    for (const { driver } of pages) driver.finish();
+  });
+  useLayoutEffect(() => {
+    if (pad) moveToPane();
+  }, [pad]);
+  return <OnDemand of={view} props={chat} />;
+}

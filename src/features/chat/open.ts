@@ -1,0 +1,48 @@
+import { createElement } from 'react';
+import * as MotionRoutes from '../../motion/pages/motion_routes';
+import type { PageEntry, PageStack } from '../../motion/pages/page_stack';
+import { ViewOnDemand } from '../../widgets/on_demand';
+import { ChatRoute, pushedChats } from './chat_route';
+
+export interface ChatToOpen {
+  readonly channelId: string;
+  readonly title: string;
+  /** The message to show first; the newest ones when absent. */
+  readonly locateMessageId?: string;
+}
+
+export interface ChatPaneProps {
+  readonly chat: ChatToOpen & {
+    /** Another number asks anew for the same message. */
+    readonly locateSeq: number;
+  };
+  /** The connection banner floats over the pane. */
+  readonly bannerShown: boolean;
+}
+
+/** The conversation beside the list, for `OnDemand`. */
+export const chatPane = new ViewOnDemand<ChatPaneProps>(async () => {
+  const { ChatPane } = await import('./page/chat_page');
+  return ChatPane;
+});
+
+/** The same as a page of its own; see `openChat`. */
+export const chatPage = new ViewOnDemand<ChatToOpen>(async () => {
+  const { PushedChat } = await import('./page/chat_page');
+  return PushedChat;
+});
+
+/** Opens a conversation as a page of its own, as phones show it; `instant` without a movement. */
+export function openChat(
+  stack: PageStack,
+  chat: ChatToOpen,
+  { instant = false }: { instant?: boolean } = {},
+) {
+  const page = stack.open(
+    MotionRoutes.push(() => createElement(ChatRoute, { view: chatPage, chat }), {
+      instantEnter: instant,
+    }),
+  );
+  pushedChats.set(page as PageEntry, chat);
+  return page;
+}

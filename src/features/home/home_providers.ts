@@ -1,0 +1,30 @@
+import { DuoStripDockController } from '../../core/duo_strip_dock_controller';
+import { type Provider, provider } from '../../core/providers';
+import * as DataProviders from '../../data/data_providers';
+import * as PlatformProviders from '../../data/platform_providers';
+import type { TabBarItem } from '../../widgets/tab_bar/tab_bar_item';
+import { homeTabItems } from './home_tabs';
+import { ProjectTabSignal } from './project_tab_signal';
+
+/** What the tab bars show. */
+export const tabItems: Provider<readonly TabBarItem[]> = provider('homeTabItems', (ref) => {
+  const projects = ref.get(DataProviders.projectRepository);
+  const projectTab = new ProjectTabSignal(projects);
+  ref.onDispose(() => projectTab.dispose());
+  return homeTabItems({
+    channels: ref.get(DataProviders.channelRepository),
+    friends: ref.get(DataProviders.friendSocialRepository),
+    projects,
+    projectTab,
+  });
+});
+
+/** Where the tab bar stands. Also pages without it ask: their toasts float as high. */
+export const stripDock: Provider<DuoStripDockController> = provider('stripDock', (ref) => {
+  const dock = new DuoStripDockController(
+    ref.get(PlatformProviders.windowMetrics),
+    ref.get(PlatformProviders.reservedRegions),
+  );
+  ref.onDispose(() => dock.dispose());
+  return dock;
+});

@@ -1,0 +1,104 @@
+import { Emitter, ValueNotifier } from '../../core/notifier';
+import type { PushOpenTarget } from '../../data/push/push_open_target';
+import type { PadChat } from '../chat_list/chat_list_controller';
+import { type HomeTab, homeTabs } from './home_tabs';
+
+interface HomeShellSetup {
+  /** What is open over the shell. */
+  readonly pages: {
+    readonly entries: { readonly value: readonly unknown[] };
+    popAll(): void;
+  };
+  /** The conversation in the pane beside the list, which only a tablet shows. */
+  readonly padChat: ValueNotifier<PadChat | undefined>;
+  readonly channels: {
+    channelOf(channelId: string): { readonly name: string } | undefined;
+    clearMentioned(channelId: string): void;
+  };
+  /** Keeps the place and the draft of an open conversation for the page that takes over. */
+  capture(channelId: string): void;
+  /** Opens a conversation over the shell, and what was open there goes; `instant` without a movement. */
+  pushChat(chat: ChatTarget, options?: { instant: boolean }): void;
+}
+
+interface ChatTarget {
+  readonly channelId: string;
+  readonly title: string;
+}
+
+/**
+ * What the home shell shows, and every way by which something else opens a conversation in it: a phone shows it
+ * as a page of its own, a tablet in the pane beside the list.
+ */
+export class HomeShellController {
+  readonly tab = new ValueNotifier<HomeTab>('messages');
+  /** Each tells its tab's page to scroll to the top. */
+  readonly scrollToTop: Readonly<Record<HomeTab, Emitter>> = {
+    messages: new Emitter(),
+    contacts: new Emitter(),
+    project: new Emitter(),
+    me: new Emitter(),
+  };
+  readonly #setup: HomeShellSetup;
+  #pad: boolean;
+
+  constructor(setup: HomeShellSetup, pad: boolean) {
+    this.#setup = setup;
+    this.#pad = pad;
+  }
+
+  /** The member tapped a tab; on the open one that means: back to its beginning. */
+  tapTab(index: number): void {
+    const tab = homeTabs[index] ?? 'messages';
+    const { pages } = this.#setup;
+    if (tab !== this.tab.value) this.tab.value = tab;
+    else if (pages.entries.value.length > 0) pages.popAll();
+    else this.scrollToTop[tab].emit();
+  }
+
+  openChat(chat: ChatTarget): void {
+    const { channels, padChat, pushChat } = this.#setup;
+    channels.clearMentioned(chat.channelId);
+    if (this.#pad) padChat.value = { ...chat, locateSeq: 0 };
+    else pushChat(chat);
+  }
+
+  /** What a tapped notification is about. */
+  readonly openTarget = ({ projectId, channelId }: PushOpenTarget): void => {
+    if (projectId !== undefined) {
+      if (!this.#pad) this.#setup.pages.popAll();
+      this.tab.value = 'project';
+    } else if (channelId !== undefined) {
+      this.openChat({ channelId, title: this.#titleOf(channelId) });
+    }
+  };
+
+  /** The conversation that something shared from another app is about to be sent to. */
+  landShared(channelId: string): void {
+    this.tab.value = 'messages';
+    if (this.#pad) this.#setup.pages.popAll();
+    this.openChat({ channelId, title: this.#titleOf(channelId) });
+  }
+
+  /** A conversation that covered the shell is about to stand beside the list. */
+  readonly onExpandToChat = (): void => {
+    if (this.tab.value === 'project') this.tab.value = 'messages';
+  };
+
+  /** The window has taken another form. A phone shows the conversation of the pane as a page, where it was. */
+  changeForm(pad: boolean): void {
+    if (pad === this.#pad) return;
+    this.#pad = pad;
+    const { padChat, pages, capture, pushChat } = this.#setup;
+    const chat = padChat.value;
+    if (pad || !chat) return;
+    const inSight = this.tab.value !== 'project' && pages.entries.value.length === 0;
+    if (inSight) capture(chat.channelId);
+    padChat.value = undefined;
+    if (inSight) pushChat(chat, { instant: true });
+  }
+
+  #titleOf(channelId: string): string {
+    return this.#setup.channels.channelOf(channelId)?.name ?? '';
+  }
+}

@@ -1,0 +1,61 @@
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { afterFrame } from '../../core/after_frame';
+import { useProvider } from '../../core/use_provider';
+import * as DataProviders from '../../data/data_providers';
+import * as PlatformProviders from '../../data/platform_providers';
+import { usePageStack } from '../../motion/pages/page_context';
+import { type AppLifecycleState, inBackground } from '../../platform/app_lifecycle';
+import { chatHandover } from '../chat/model/chat_handover';
+import { openChat } from '../chat/open';
+import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { HomeShellController } from './home_shell_controller';
+
+/** The state of the shell, for as long as one member is signed in. */
+export function useHomeShell(pad: boolean): HomeShellController {
+  const pages = usePageStack();
+  const chats = useProvider(ChatListProviders.controller);
+  const channels = useProvider(DataProviders.channelRepository);
+  const handover = useProvider(chatHandover);
+  const [shell] = useState(
+    () =>
+      new HomeShellController(
+        {
+          pages,
+          padChat: chats.selected,
+          channels,
+          capture: (channelId) => handover.capture(channelId),
+          pushChat: (chat, options) => {
+            const covered = pages.entries.value;
+            openChat(pages, chat, options);
+            pages.close(covered);
+          },
+        },
+        pad,
+      ),
+  );
+  useLayoutEffect(() => shell.changeForm(pad), [shell, pad]);
+  useEffect(() => handover.attachHomeShell(shell.onExpandToChat), [handover, shell]);
+
+  const { state: lifecycle } = useProvider(PlatformProviders.lifecycle);
+  useEffect(() => {
+    const tell = (state: AppLifecycleState) => chats.setForeground(!inBackground(state));
+    tell(lifecycle.value);
+    const stop = lifecycle.listen(tell);
+    return () => {
+      stop();
+      chats.setForeground(true);
+      chats.selected.value = undefined;
+    };
+  }, [lifecycle, chats]);
+
+  const push = useProvider(DataProviders.pushManager);
+  useEffect(() => {
+    // A notification that launched the app is opened now, over a shell that can be seen.
+    const cancel = afterFrame(() => push.attachOpener(shell.openTarget));
+    return () => {
+      cancel();
+      push.detachOpener();
+    };
+  }, [push, shell]);
+  return shell;
+}
