@@ -4,11 +4,14 @@ import type { FileStore } from './file_store';
 export interface FileLoan {
   /** Undefined when there is no such file. */
   readonly url: Promise<string | undefined>;
+  /** The same at once, when another view has it already. */
+  readonly readyUrl: string | undefined;
   release(): void;
 }
 
 interface Lent {
   readonly url: Promise<string | undefined>;
+  readyUrl?: string;
   borrowers: number;
 }
 
@@ -30,18 +33,30 @@ export class FileUrls {
   }
 
   lend(path: string): FileLoan {
-    const lent = this.#lent.get(path) ?? { url: this.#makeUrl(path), borrowers: 0 };
-    this.#lent.set(path, lent);
+    const lent = this.#lent.get(path) ?? this.#firstLoan(path);
     lent.borrowers++;
     let held = true;
     return {
       url: lent.url,
+      readyUrl: lent.readyUrl,
       release: () => {
         if (!held) return;
         held = false;
         if (--lent.borrowers === 0) this.#revoke(path, lent);
       },
     };
+  }
+
+  #firstLoan(path: string): Lent {
+    const lent: Lent = { url: this.#makeUrl(path), borrowers: 0 };
+    this.#lent.set(path, lent);
+    lent.url.then(
+      (url) => {
+        lent.readyUrl = url;
+      },
+      () => {},
+    );
+    return lent;
   }
 
   async #makeUrl(path: string): Promise<string | undefined> {

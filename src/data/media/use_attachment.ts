@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { useRead } from '../../core/use_value';
 import type { FileLoan } from '../../platform/file_urls';
 import type { AttachmentCache, AttachmentState } from './attachment_cache';
@@ -20,7 +20,8 @@ export function useImageSrc(
   fileName = '',
 ): string | undefined {
   const [shown, setShown] = useState<{ url: string; src: string }>();
-  useEffect(() => {
+  // Before the browser paints: a picture that is on screen elsewhere is there from the first frame.
+  useLayoutEffect(() => {
     let loan: FileLoan | undefined;
     let isOver = false;
     const show = (src: string) => {
@@ -31,7 +32,8 @@ export function useImageSrc(
       cache.ensureQueried(url, { auto: true, fileName });
       loan ??= cache.lend(url);
       const isSearched = cache.statusOf(url) === 'unknown' && deriveCacheKey(url) !== undefined;
-      if (loan) loan.url.then((file) => (file ? show(file) : showRemote()), showRemote);
+      if (loan?.readyUrl) show(loan.readyUrl);
+      else if (loan) loan.url.then((file) => (file ? show(file) : showRemote()), showRemote);
       else if (!isSearched) showRemote();
     };
     update();

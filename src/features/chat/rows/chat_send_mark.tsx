@@ -1,0 +1,38 @@
+import type { SendState } from '../../../data/messages/unsent_messages';
+import { ArriveFade } from '../../../motion/arrive_fade';
+import { useBusyGrace } from '../../../motion/busy_grace';
+import { ExitHold } from '../../../motion/exit_out';
+import { MotionBadge } from '../../../motion/motion_badge';
+import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import styles from './chat_send_mark.module.css';
+
+/** Beside a message on its way: a spinner when that takes long, a way to send it again when it failed. */
+export function ChatSendMark({ state, onRetry }: { state: SendState; onRetry: () => void }) {
+  const spinning = useBusyGrace(state === 'sending') && state === 'sending';
+  return (
+    <div className={styles.mark}>
+      <ExitHold value={spinning || undefined} shape="chip" className={styles.spinner}>
+        {() => (
+          <ArriveFade>
+            <span data-testid="chat-send-spinner">
+              <KelvoSpinLoader size={12} />
+            </span>
+          </ArriveFade>
+        )}
+      </ExitHold>
+      <MotionBadge count={state === 'failed' ? 1 : 0} steady className={styles.badge}>
+        {() => (
+          <button
+            type="button"
+            className={styles.failed}
+            onClick={onRetry}
+            aria-label="重新发送"
+            data-testid="chat-send-failed"
+          >
+            !
+          </button>
+        )}
+      </MotionBadge>
+    </div>
+  );
+}

@@ -1,0 +1,82 @@
+import { expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { Message, MessageMedia } from '../../../protocol/message';
+import { MessageActions, type OfferedAction } from './message_actions';
+
+const media = MessageMedia.of({ url: '/uploads/a.png', name: 'a.png' });
+const message = Message.of({ id: 'm', text: '好', media });
+const refusal = new KelvoApiError({ status: 403, error: '超过两分钟，不能撤回' });
+
+/** A world in which all goes well, except for what is given. */
+function act(action: OfferedAction, given: Record<string, unknown> = {}) {
+  const done = async () => ({ ok: true });
+  const calls = {
+    recallMessage: async () => {},
+    rollbackMessage: async () => ({ recalledCount: 0 }),
+    confirmDanger: async () => true,
+    writeText: async () => {},
+    statusOf: () => 'cached',
+    download: done,
+    exportCached: vi.fn(done),
+    shareCached: done,
+    openCached: done,
+    ...given,
+  };
+  const hint = vi.fn();
+  const actions = new MessageActions({
+    chat: { peerId: 'agent_aqi', sessionProjectName: undefined, displayNameOf: () => '阿启' },
+    page: { hint, setReplyTarget: () => {} },
+    overlays: calls,
+    client: calls,
+    cache: calls,
+    clipboard: calls,
+  } as unknown as ConstructorParameters<typeof MessageActions>[0]);
+  return { ...calls, hint, over: actions.run(action, message) };
+}
+
+const fails = (error: unknown) => async () => {
+  throw error;
+};
+
+test.each<[string, OfferedAction, Record<string, unknown>, unknown[]]>([
+  ['a recall', 'recall', {}, []],
+  ['a refused recall', 'recall', { recallMessage: fails(refusal) }, [refusal.error]],
+  ['a recall that broke', 'recall', { recallMessage: fails(new Error()) }, ['撤回失败']],
+  ['a rollback of nothing', 'rollback', {}, ['已回滚（此后没有需要撤回的消息）', { ok: true }]],
+  [
+    'a rollback',
+    'rollback',
+    { rollbackMessage: async () => ({ recalledCount: 3 }) },
+    ['已回滚，撤回 3 条消息', { ok: true }],
+  ],
+  [
+    'a rollback that the member thinks better of',
+    'rollback',
+    { confirmDanger: async () => false, rollbackMessage: fails(refusal) },
+    [],
+  ],
+  ['a copy', 'copy', {}, []],
+  ['a saved picture', 'saveToAlbum', {}, ['已保存到相册', { ok: true }]],
+  [
+    'a file that could not be fetched',
+    'open',
+    { statusOf: () => 'miss', download: async () => ({ ok: false, message: '' }) },
+    ['下载失败'],
+  ],
+  [
+    'a file that could not be opened',
+    'open',
+    { openCached: async () => ({ ok: false, message: '打开文件失败' }) },
+    ['打开文件失败'],
+  ],
+])('%s tells the member so', async (_, action, given, hint) => {
+  const world = act(action, given);
+  await world.over;
+  expect(world.hint.mock.calls).toEqual(hint.length > 0 ? [hint] : []);
+});
+
+test('a picture of unknown type is still saved as a picture', async () => {
+  const { over, exportCached } = act('saveToAlbum');
+  await over;
+  expect(exportCached).toHaveBeenCalledWith('/uploads/a.png', 'image/*');
+});

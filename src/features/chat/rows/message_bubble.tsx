@@ -1,0 +1,87 @@
+import type { ReactNode } from 'react';
+import { KelvoContextMenuPress } from '../../../widgets/overlays/context_menu/context_menu_press';
+import type { ChatMessageVm } from '../model/chat_item_vms';
+import { ChatSendMark } from './chat_send_mark';
+import styles from './message_bubble.module.css';
+import { MessageDecisions } from './message_decisions';
+import { useMessageMenu } from './message_menu';
+import { attachmentKindOf, type ChatMessageSetting, type ChatMessageViews } from './message_views';
+import { MessageWords } from './message_words';
+import { QuoteBlock } from './quote_block';
+
+/** What was said, words or a file, with the menu of a long press; beside it how the sending goes. */
+export function MessageBubble({
+  vm,
+  chat,
+  views,
+  claimBlocks,
+  onOpenDecisions,
+}: ChatMessageSetting & { vm: ChatMessageVm }) {
+  const { message, senderKind, sendState, timeText, berr } = vm;
+  const { id, channelId, text } = message;
+  const mine = senderKind === 'me';
+  const side = mine ? styles.own : '';
+  const openMenu = useMessageMenu(chat);
+  const BillingError = berr && views.billingError;
+  if (BillingError) {
+    // Its card has no time.
+    const isCard = berr.isActive && berr.disposal?.kind !== 'resent';
+    return (
+      <div className={isCard ? styles.card : styles.line}>
+        <BillingError vm={vm} />
+        {!isCard && <time className={styles.time}>{timeText}</time>}
+      </div>
+    );
+  }
+
+  const isFile = attachmentKindOf(message) !== undefined;
+  const words = <MessageWords vm={vm} claimBlocks={claimBlocks} />;
+  return (
+    <div className={styles.line} data-mine={mine || undefined}>
+      <KelvoContextMenuPress
+        className={`${isFile ? styles.file : styles.bubble} ${side}`}
+        onOpen={(lift) => void openMenu(message, lift)}
+      >
+        {isFile ? (
+          <FileWithWords vm={vm} views={views}>
+            <div className={`${styles.bubble} ${side}`}>{words}</div>
+          </FileWithWords>
+        ) : (
+          words
+        )}
+        {onOpenDecisions && !mine && (
+          <MessageDecisions
+            channelId={channelId}
+            messageId={id}
+            onOpen={() => onOpenDecisions(id)}
+          />
+        )}
+      </KelvoContextMenuPress>
+      {sendState && <ChatSendMark state={sendState} onRetry={() => chat.retry(id)} />}
+      {isFile && text.trim() === '' && <time className={styles.time}>{timeText}</time>}
+    </div>
+  );
+}
+
+/** A file, and below it what was written to it. */
+function FileWithWords({
+  vm,
+  views,
+  children,
+}: {
+  vm: ChatMessageVm;
+  views: ChatMessageViews;
+  children: ReactNode;
+}) {
+  const { text, media, replyTo } = vm.message;
+  const kind = attachmentKindOf(vm.message);
+  const View = kind && views[kind];
+  const hasWords = text.trim() !== '';
+  return (
+    <>
+      {!hasWords && replyTo && <QuoteBlock replyTo={replyTo} />}
+      {View ? <View vm={vm} /> : <span className={styles.quiet}>{media?.name || '文件'}</span>}
+      {hasWords && children}
+    </>
+  );
+}
