@@ -1,0 +1,63 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { Channel } from '../server/world/channel';
+import { post } from '../server/world/posting';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+/** The direct chat of the two demo accounts. */
+function sharedChat(): Channel {
+  const chat = [...app.server.world.channels.values()].find(
+    ({ channelType, members }) =>
+      channelType === 'dm' && members.has('u_demo') && members.has('u_demo2'),
+  );
+  if (!chat) throw new Error('the demo accounts have no chat with each other');
+  return chat;
+}
+
+async function openSharedChat(account: 'demo' | 'demo2'): Promise<Page> {
+  const page = await app.open({ account, reducedMotion: true });
+  await page.locator(`[data-row="${sharedChat().id}"]`).tap();
+  await page.getByPlaceholder('发消息…').waitFor();
+  return page;
+}
+
+const shown = (page: Page, text: string) =>
+  page.getByTestId('chat-list').getByText(text, { exact: true });
+
+async function say(page: Page, text: string): Promise<void> {
+  await page.getByPlaceholder('发消息…').fill(text);
+  await page.getByRole('button', { name: '发送' }).tap();
+}
+
+test('two members talk to each other', async () => {
+  const [one, other] = await Promise.all([openSharedChat('demo'), openSharedChat('demo2')]);
+  await say(one, '下午三点的会还开吗？');
+  await shown(other, '下午三点的会还开吗？').waitFor();
+  await say(other, '开的，改到小会议室了');
+  await shown(one, '开的，改到小会议室了').waitFor();
+});
+
+test('two hundred messages that came while the line was cut are all there afterwards', async () => {
+  const page = await openSharedChat('demo');
+  const { faults, world } = app.server;
+  faults.refuseSockets = true;
+  faults.dropSockets();
+  const writer = world.user('u_demo2');
+  for (let n = 1; n <= 200; n++) post(world, sharedChat(), writer, { text: `第 ${n} 条` });
+  faults.refuseSockets = false;
+
+  await shown(page, '第 200 条').waitFor({ timeout: 20_000 });
+  const list = page.getByTestId('chat-list');
+  await list.hover();
+  // Rows far from the screen are not kept, so each is noted when it passes.
+  const seen = new Set<string>();
+  const scrollBack = async () => {
+    await page.mouse.wheel(0, -500);
+    for (const text of await list.getByText(/^第 \d+ 条$/).allTextContents()) seen.add(text);
+    return seen.has('第 1 条');
+  };
+  await expect.poll(scrollBack, { timeout: 20_000 }).toBe(true);
+  expect(seen.size).toBe(200);
+});
