@@ -1,0 +1,187 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { Channel } from '../server/world/channel';
+import { listedChannels, listPosition } from '../server/world/channel_summary';
+import { post } from '../server/world/posting';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+const me = 'u_demo';
+
+/** The member's conversations that are neither pinned nor with an agent, the last active first. */
+const chats = () =>
+  listedChannels(app.server.world, me)
+    .filter((chat) => !isPinned(chat) && !app.server.world.agents.has(chat.peerOf(me) ?? ''))
+    .sort((a, b) => b.lastActiveTs - a.lastActiveTs);
+
+function chatAt(index: number): Channel {
+  const chat = chats()[index];
+  if (!chat) throw new Error('the member has too few conversations');
+  return chat;
+}
+
+function write(chat: Channel, text: string): void {
+  const { world } = app.server;
+  const writer = [...chat.members.keys()].find((id) => id !== me) ?? me;
+  post(world, chat, world.user(writer), { text });
+}
+
+const rowOf = (page: Page, chat: Channel) => page.locator(`[data-row="${chat.id}"]`);
+const failure = (page: Page) => page.getByText('操作失败，请稍后重试');
+const isPinned = (chat: Channel) => chat.members.get(me)?.pinnedAt !== undefined;
+
+/** The keys of the rows that are there, from top to bottom. */
+const order = (page: Page) =>
+  page
+    .locator('[data-row]')
+    .evaluateAll((rows) =>
+      (rows as HTMLElement[])
+        .sort((a, b) => a.offsetTop - b.offsetTop)
+        .map((row) => row.dataset.row),
+    );
+
+async function finger(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: string, touchPoints: { x: number; y: number }[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type: type as 'touchStart', touchPoints });
+  return {
+    down: (x: number, y: number) => touch('touchStart', [{ x, y }]),
+    move: (x: number, y: number) => touch('touchMove', [{ x, y }]),
+    up: () => touch('touchEnd', []),
+  };
+}
+
+async function middleOf(page: Page, chat: Channel) {
+  // Waits until the row has come to rest.
+  await rowOf(page, chat).click({ trial: true });
+  const box = await rowOf(page, chat).boundingBox();
+  if (!box) throw new Error('the row is not on screen');
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+}
+
+/** Pulls the row to the left, and taps what lies behind it. */
+async function swipeAndTap(page: Page, chat: Channel, action: string): Promise<void> {
+  const { down, move, up } = await finger(page);
+  const { x, y } = await middleOf(page, chat);
+  await down(x, y);
+  for (let way = 10; way <= 160; way += 50) await move(x - way, y);
+  await up();
+  await rowOf(page, chat).getByRole('button', { name: action, exact: true }).click();
+}
+
+test('a message in a chat far down brings its row to the top, and the others make room once', async () => {
+  const page = await app.open({
+    prepare: async (page) => {
+      await page.addInitScript(() => {
+        const glides: (string | undefined)[] = [];
+        const { animate } = Element.prototype;
+        Element.prototype.animate = function (this: HTMLElement, ...how) {
+          if (this.dataset?.row) glides.push(this.dataset.row);
+          return animate.apply(this, how);
+        };
+        Object.assign(window, { glides });
+      });
+    },
+  });
+  const top = chatAt(0);
+  await rowOf(page, top).waitFor();
+  const before = await order(page);
+  const far = chatAt(20);
+  await page.evaluate(() => {
+    (window as unknown as { glides: string[] }).glides.length = 0;
+  });
+  write(far, '都看一下这个');
+
+  const row = rowOf(page, far);
+  await row.getByText('都看一下这个').waitFor();
+  const place = before.indexOf(top.id);
+  const after = [...before.slice(0, place), far.id, ...before.slice(place)];
+  await expect.poll(async () => (await order(page)).slice(0, 8)).toEqual(after.slice(0, 8));
+  const glides = await page.evaluate(() => (window as unknown as { glides: string[] }).glides);
+  expect(glides).toContain(top.id);
+  expect(new Set(glides).size).toBe(glides.length);
+});
+
+test('swiped rows are muted, pinned and deleted; what the server refuses is undone', async () => {
+  const page = await app.open();
+  const chat = chatAt(1);
+  const row = rowOf(page, chat);
+  await row.waitFor();
+  const before = await order(page);
+
+  app.server.faults.fail('POST /api/channels/:channelId/pin', 500, {}, 1);
+  await swipeAndTap(page, chat, '置顶');
+  await failure(page).waitFor();
+  await expect.poll(() => order(page)).toEqual(before);
+  await swipeAndTap(page, chat, '置顶');
+  await expect.poll(async () => (await order(page))[0]).toBe(chat.id);
+  expect(isPinned(chat)).toBe(true);
+
+  await swipeAndTap(page, chat, '免打扰');
+  await expect.poll(() => chat.members.get(me)?.muted).toBe(true);
+
+  app.server.faults.fail('POST /api/channels/:channelId/hide', 500, {}, 1);
+  await swipeAndTap(page, chat, '删除');
+  await failure(page).waitFor();
+  await swipeAndTap(page, chat, '删除');
+  await row.waitFor({ state: 'detached' });
+  expect(chat.members.get(me)?.hidden).toBe(true);
+});
+
+test('on a tablet, a long press offers the same in a menu', async () => {
+  const page = await app.open({ device: 'pad' });
+  const chat = chatAt(2);
+  await rowOf(page, chat).waitFor();
+  const { down, up } = await finger(page);
+  const { x, y } = await middleOf(page, chat);
+  await down(x, y);
+  await page.getByTestId('chat-row-identity-card').waitFor();
+  await up();
+  await page.getByRole('button', { name: '置顶', exact: true }).click();
+  await expect.poll(() => isPinned(chat)).toBe(true);
+  await expect.poll(async () => (await order(page))[0]).toBe(chat.id);
+});
+
+test('scrolling on reads page after page down to the oldest conversation', async () => {
+  const page = await app.open();
+  const last = listedChannels(app.server.world, me)
+    .map((chat) => ({ chat, place: listPosition(chat, me).slice(0, 2).map(Number) }))
+    .sort(
+      (a, b) => Number(a.place[0]) - Number(b.place[0]) || Number(a.place[1]) - Number(b.place[1]),
+    )
+    .at(-1)?.chat;
+  if (!last) throw new Error('the member has no conversations');
+  await page.locator('[data-row]').first().waitFor();
+  await page.mouse.move(190, 500);
+  await expect
+    .poll(
+      async () => {
+        await page.mouse.wheel(0, 3000);
+        return rowOf(page, last).isVisible();
+      },
+      { timeout: 20_000 },
+    )
+    .toBe(true);
+});
+
+test('messages that pour in while the member scrolls leave a list that is whole and in order', async () => {
+  const page = await app.open();
+  await page.locator('[data-row]').first().waitFor();
+  await page.mouse.move(190, 500);
+  const all = chats();
+  for (let i = 0; i < 100; i++) {
+    const chat = all[(i * 7) % all.length];
+    if (chat) write(chat, `第 ${i} 条`);
+    if (i % 5 === 0) await page.mouse.wheel(0, i < 50 ? 300 : -320);
+    await page.waitForTimeout(20);
+  }
+  await page.mouse.wheel(0, -10_000);
+  const pinned = listedChannels(app.server.world, me).filter(isPinned).length;
+  await expect
+    .poll(async () => (await order(page)).slice(pinned, pinned + 8))
+    .toEqual(
+      chats()
+        .slice(0, 8)
+        .map((chat) => chat.id),
+    );
+});

@@ -1,0 +1,146 @@
+import {
+  type ReactNode,
+  type RefObject,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { useValue } from '../../../core/use_value';
+import type { ChannelWindow } from '../../../data/channels/channel_window';
+import { keyOrderDiff } from '../../../motion/list/key_order_diff';
+import { ListFlip } from '../../../motion/list/list_flip';
+import * as ListMotionPlan from '../../../motion/list/list_motion_plan';
+import { useRowLeave } from '../../../motion/list/row_leave';
+import type { Arrival } from '../../../motion/settle_in';
+import { densityMeasures } from '../../../widgets/chat_row/chat_list_density';
+import { ChatListRow, type RowSetting } from './chat_list_row';
+import styles from './chat_list_rows.module.css';
+import type { RowRange, RowViewport } from './row_viewport';
+
+type Keys = readonly string[];
+
+/** The rows near the screen. Those that change their place glide there, new ones settle in, removed ones fade. */
+export function ChatListRows({
+  channelWindow,
+  viewport,
+  whenEmpty,
+  ref,
+  ...setting
+}: {
+  channelWindow: ChannelWindow;
+  viewport: RowViewport;
+  whenEmpty: ReactNode;
+  ref: RefObject<HTMLDivElement | null>;
+} & RowSetting) {
+  const { controller, density } = setting;
+  const { rowHeight } = densityMeasures[density];
+  const keys = useValue(controller.keys);
+  const live = keys.flatMap((key) => controller.rowOf(key) ?? []);
+  const { shown, done } = useRowLeave(live, (row) => row.value.key);
+  const order = shown.map(({ key }) => key);
+  const arrivals = useArrivals(order);
+  const isShifted = useWindowShift(order, channelWindow, viewport);
+  const present = usePresentRows(order, useValue(viewport.onScreen));
+
+  return (
+    <div
+      ref={ref}
+      className={styles.rows}
+      style={{ height: order.length * rowHeight || undefined }}
+    >
+      {order.length === 0 && whenEmpty}
+      <ListFlip
+        order={order}
+        follows={(before, after) => !isShifted() && isSmall(before, after)}
+        className={styles.flip}
+      >
+        {shown.map(({ key, row, leaving }, i) => {
+          // A leaving row stays until it is gone, wherever that is.
+          if (!leaving && !present.has(key)) return null;
+          return (
+            <div
+              key={key}
+              data-row={key}
+              className={styles.place}
+              style={{ top: i * rowHeight, height: rowHeight }}
+            >
+              <ChatListRow
+                {...setting}
+                row={row}
+                leaving={leaving}
+                arrival={arrivals.get(key)}
+                onGone={done}
+              />
+            </div>
+          );
+        })}
+      </ListFlip>
+    </div>
+  );
+}
+
+function isSmall(before: Keys, after: Keys): boolean {
+  if (before.length === 0 || after.length === 0) return false;
+  const { change } = keyOrderDiff(before, after);
+  return change === 'other' ? ListMotionPlan.playable(before, after) : change !== 'same';
+}
+
+/** How far around the screen rows are made ready, and how far those that were there are kept. */
+const readyRows = 8;
+const keptRows = 40;
+const noRows: RowRange = { first: 0, end: 0 };
+
+/** The rows to render. Those on screen come at once, those around it when there is time. */
+function usePresentRows(order: Keys, onScreen: RowRange): ReadonlySet<string> {
+  const settled = useDeferredValue(onScreen, noRows);
+  const [before, setBefore] = useState<ReadonlySet<string>>(() => new Set());
+  const present = order.filter(
+    (key, i) =>
+      distance(i, onScreen) === 0 ||
+      distance(i, settled) <= readyRows ||
+      (before.has(key) && distance(i, onScreen) <= keptRows),
+  );
+  if (present.length === before.size && present.every((key) => before.has(key))) return before;
+  const now = new Set(present);
+  setBefore(now);
+  return now;
+}
+
+function distance(index: number, { first, end }: RowRange): number {
+  return Math.max(0, first - index, index - end + 1);
+}
+
+const nobody: ReadonlyMap<string, Arrival> = new Map();
+
+/** The rows that came with the last change, for as long as it takes to show them. */
+function useArrivals(order: Keys): ReadonlyMap<string, Arrival> {
+  const [last, setLast] = useState({ order, arrivals: nobody });
+  let { arrivals } = last;
+  if (keyOrderDiff(last.order, order).change !== 'same') {
+    const added = isSmall(last.order, order) ? ListMotionPlan.addedKeys(last.order, order) : [];
+    arrivals = new Map(added.map((key, index) => [key, { index, count: added.length }]));
+    setLast({ order, arrivals });
+  }
+  // One that is scrolled into view later has been there for a while.
+  useEffect(() => {
+    if (arrivals.size > 0) setLast((last) => ({ ...last, arrivals: nobody }));
+  }, [arrivals]);
+  return arrivals;
+}
+
+/**
+ * When the loaded part of the list was moved, rows came or went above the first one: what is on screen stays
+ * there. Answers whether the next order comes from such a move.
+ */
+function useWindowShift(order: Keys, channelWindow: ChannelWindow, viewport: RowViewport) {
+  const shiftsNow = () => channelWindow.state.value.headShifts;
+  const last = useRef({ order, shifts: shiftsNow() });
+  useLayoutEffect(() => {
+    const shifts = channelWindow.state.value.headShifts;
+    if (shifts !== last.current.shifts) viewport.holdPlace(last.current.order, order);
+    last.current = { order, shifts };
+  }, [order, channelWindow, viewport]);
+  return () => shiftsNow() !== last.current.shifts;
+}

@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from 'vitest';
+import { RowViewport } from './row_viewport';
+
+const headHeight = 138;
+let end: (() => void) | undefined;
+afterEach(() => end?.());
+
+/** A list of 300 rows under a head, in a scroller 720 high. */
+function show(rowHeight: number) {
+  const scroller = document.createElement('div');
+  const head = document.createElement('div');
+  const rows = document.createElement('div');
+  scroller.style.cssText = 'position: relative; height: 720px; overflow-y: auto';
+  head.style.height = `${headHeight}px`;
+  rows.style.height = `${300 * rowHeight}px`;
+  scroller.append(head, rows);
+  document.body.append(scroller);
+  const viewport = new RowViewport(rowHeight);
+  const detach = viewport.attach(scroller, rows);
+  end = () => {
+    detach();
+    scroller.remove();
+  };
+  return { viewport, scroller, rows };
+}
+
+test('knows the rows that can be seen', () => {
+  const { viewport } = show(72);
+  expect(viewport.onScreen.value).toEqual({ first: 0, end: 12 });
+  viewport.scrollTo(headHeight + 81 * 72 + 1);
+  expect(viewport.visible).toEqual({ first: 81, end: 92 });
+  expect(viewport.onScreen.value).toEqual({ first: 80, end: 92 });
+});
+
+test('rows of another height leave the one under the bar in its place', () => {
+  const { viewport, scroller, rows } = show(72);
+  const bar = 44;
+  viewport.scrollTo(headHeight - bar + 50.5 * 72);
+  rows.style.height = `${300 * 56}px`;
+  viewport.changeRowHeight(56, bar);
+  expect((scroller.scrollTop + bar - headHeight) / 56).toBeCloseTo(50.5, 1);
+  viewport.scrollTo(0);
+  viewport.changeRowHeight(72, bar);
+  expect(scroller.scrollTop).toBe(0);
+});
+
+test('rows that come and go above the screen do not move what is on it', () => {
+  const { viewport, scroller } = show(72);
+  const keys = Array.from({ length: 300 }, (_, i) => `${i}`);
+  viewport.scrollTo(headHeight + 100 * 72 + 10);
+  viewport.holdPlace(keys, keys.slice(50));
+  expect(scroller.scrollTop).toBe(headHeight + 50 * 72 + 10);
+  viewport.holdPlace(keys.slice(50), keys);
+  expect(scroller.scrollTop).toBe(headHeight + 100 * 72 + 10);
+});

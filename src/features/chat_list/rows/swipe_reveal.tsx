@@ -1,0 +1,119 @@
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import type { ValueNotifier } from '../../../core/notifier';
+import { useRead } from '../../../core/use_value';
+import { followDriver } from '../../../motion/follow_driver';
+import { useMotionReduce } from '../../../motion/motion_scope';
+import * as MotionTokens from '../../../motion/motion_tokens';
+import { useDriver } from '../../../motion/use_driver';
+import { watchHorizontalDrag } from './horizontal_drag';
+import styles from './swipe_reveal.module.css';
+
+/** The width of the actions, and how far the row can be pulled. */
+const panelWidth = 222;
+const farthest = 252;
+/** Beyond its width the row follows only this part of the finger's way. */
+const resistance = 0.3;
+/** Milliseconds for the farthest way, and pixels a second that decide whatever the distance. */
+const settleTime = 250;
+const flingVelocity = 400;
+
+/** Pulled to the left, the row shows the actions behind it. At most one row of a list is open. */
+export function SwipeReveal({
+  rowKey,
+  openSwipe,
+  actions,
+  children,
+}: {
+  rowKey: string;
+  /** The key of the open row, shared by all rows of the list. */
+  openSwipe: ValueNotifier<string | undefined>;
+  /** `close` is to be called before an action runs. */
+  actions: (close: () => void) => ReactNode;
+  children: ReactNode;
+}) {
+  const frame = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
+  const reduce = useMotionReduce();
+  /** How far the row is pulled, in pixels. */
+  const pulled = useDriver({ duration: settleTime });
+  const revealed = useRead(pulled, () => pulled.value > 0);
+
+  const settle = (open: boolean) => {
+    const target = open ? panelWidth : 0;
+    const way = Math.abs(target - pulled.value) / farthest;
+    void pulled.animateTo(target, reduce ? 0 : way * settleTime, MotionTokens.quint);
+  };
+  const settleAndTell = (open: boolean) => {
+    settle(open);
+    openSwipe.value = open ? rowKey : undefined;
+  };
+  const release = useEffectEvent(settleAndTell);
+  const onOtherOpened = useEffectEvent((key: string | undefined) => {
+    if (key !== rowKey && pulled.value > 0) settle(false);
+  });
+
+  useLayoutEffect(() => {
+    const row = frame.current;
+    const shown = content.current;
+    if (!row || !shown) return;
+    let from = 0;
+    const stops = [
+      followDriver(pulled, (x) => [[shown, { translate: `${-x}px` }]]),
+      // Beyond its width, the panel widens with the way.
+      pulled.listen((x) =>
+        panel.current?.style.setProperty('width', `${Math.max(panelWidth, x)}px`),
+      ),
+      openSwipe.listen((key) => onOtherOpened(key)),
+      watchHorizontalDrag(row, {
+        onStart: () => {
+          pulled.stop();
+          from = fingerWayOf(pulled.value);
+        },
+        onMove: (distance) => {
+          pulled.value = pullOf(from - distance);
+        },
+        onEnd: (velocity) => {
+          const fling = Math.abs(velocity) >= flingVelocity;
+          release(fling ? velocity < 0 : pulled.value >= panelWidth / 2);
+        },
+        onCancel: () => release(openSwipe.value === rowKey),
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [pulled, openSwipe, rowKey]);
+
+  return (
+    <div ref={frame} className={styles.frame}>
+      {revealed && (
+        <div ref={panel} className={styles.panel}>
+          {actions(() => settleAndTell(false))}
+        </div>
+      )}
+      <div
+        ref={content}
+        className={styles.content}
+        data-revealed={revealed || undefined}
+        // A tap on an open row only closes it.
+        onClickCapture={(event) => {
+          if (!revealed) return;
+          event.stopPropagation();
+          settleAndTell(false);
+        }}
+      >
+        {children}
+      </div>
+    </div>
+  );
+}
+
+function pullOf(way: number): number {
+  if (way <= panelWidth) return Math.max(0, way);
+  return Math.min(farthest, panelWidth + resistance * (way - panelWidth));
+}
+
+function fingerWayOf(pull: number): number {
+  return pull <= panelWidth ? pull : panelWidth + (pull - panelWidth) / resistance;
+}

@@ -1,0 +1,40 @@
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import type { ChannelWindow } from '../../../data/channels/channel_window';
+import { RowViewport } from './row_viewport';
+
+type ElementRef = RefObject<HTMLElement | null>;
+
+/** Follows the scroller. Rows of another height leave the one at `edge`, under the top bar, in its place. */
+export function useRowViewport(
+  scroller: ElementRef,
+  rows: ElementRef,
+  rowHeight: number,
+  edge: number,
+): RowViewport {
+  const [viewport] = useState(() => new RowViewport(rowHeight));
+  useLayoutEffect(() => {
+    if (scroller.current && rows.current) return viewport.attach(scroller.current, rows.current);
+  }, [viewport, scroller, rows]);
+  useLayoutEffect(() => {
+    if (rowHeight !== viewport.rowHeight) viewport.changeRowHeight(rowHeight, edge);
+  }, [viewport, rowHeight, edge]);
+  return viewport;
+}
+
+/** A further page is read when less than this is left to scroll. */
+const pagingDistance = 200;
+
+/** Reads the pages below, and those let go above, before the member gets there. */
+export function usePaging(viewport: RowViewport, channelWindow: ChannelWindow): void {
+  useEffect(() => {
+    const page = () => {
+      const { hasMore, tail, atTop } = channelWindow.state.value;
+      const nearEnd = viewport.rest < pagingDistance;
+      if (hasMore && tail === 'none' && nearEnd) void channelWindow.loadMore();
+      const nearTop = viewport.offset - viewport.top < pagingDistance;
+      if (!atTop && nearTop) void channelWindow.loadPrev();
+    };
+    page();
+    return viewport.changes.listen(page);
+  }, [viewport, channelWindow]);
+}
