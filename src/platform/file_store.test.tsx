@@ -50,7 +50,7 @@ describe.each(forms)('files %s', (_, files) => {
 
   test('views that show one file share its address until the last gives it back', async () => {
     await put(`${root}/a.txt`, 'hello');
-    const urls = new FileUrls(files);
+    const urls = new FileUrls(files, 0);
     const [first, second] = [urls.lend(`${root}/a.txt`), urls.lend(`${root}/a.txt`)];
     const url = (await first.url) as string;
     expect(await second.url).toBe(url);

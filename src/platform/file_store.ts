@@ -33,41 +33,60 @@ export function openFileStore(): FileStore {
 
 /** Files in the browser's origin-private file system. */
 export class OriginFileStore implements FileStore {
+  /** The folders that hold folders: opening each of them again costs more than reading a small file. */
+  readonly #outerFolders = new Map<string, Promise<FileSystemDirectoryHandle>>();
+
   async read(path: string): Promise<File | undefined> {
     const place = split(path);
     return absentAsUndefined(async () => {
-      const folder = await openFolder(place.folders, false);
+      const folder = await this.#openFolder(place.folders, false);
       return await (await folder.getFileHandle(place.name)).getFile();
     });
   }
 
   async create(path: string): Promise<FileWriter> {
     const { folders, name } = split(path);
-    const folder = await openFolder(folders, true);
+    const folder = await this.#openFolder(folders, true);
     return await (await folder.getFileHandle(name, { create: true })).createWritable();
   }
 
   async move(from: string, to: string): Promise<void> {
     const source = split(from);
     const target = split(to);
-    const file = await (await openFolder(source.folders, false)).getFileHandle(source.name);
-    await (file as MovableFile).move(await openFolder(target.folders, true), target.name);
+    const file = await (await this.#openFolder(source.folders, false)).getFileHandle(source.name);
+    await (file as MovableFile).move(await this.#openFolder(target.folders, true), target.name);
   }
 
   async delete(path: string): Promise<void> {
     const { folders, name } = split(path);
     await absentAsUndefined(async () => {
-      await (await openFolder(folders, false)).removeEntry(name, { recursive: true });
+      await (await this.#openFolder(folders, false)).removeEntry(name, { recursive: true });
     });
   }
 
   async list(path: string): Promise<readonly string[]> {
     const names: string[] = [];
     await absentAsUndefined(async () => {
-      const folder = await openFolder(parts(path), false);
+      const folder = await this.#openFolder(parts(path), false);
       for await (const entry of folder.values()) if (entry.kind === 'file') names.push(entry.name);
     });
     return names.filter((name) => !name.endsWith(beingWritten)).sort();
+  }
+
+  async #openFolder(names: readonly string[], create: boolean): Promise<FileSystemDirectoryHandle> {
+    const name = names.at(-1);
+    if (name === undefined) return navigator.storage.getDirectory();
+    const outer = names.slice(0, -1);
+    const path = outer.join('/');
+    const opening = this.#outerFolders.get(path) ?? this.#openFolder(outer, create);
+    this.#outerFolders.set(path, opening);
+    try {
+      return await (await opening).getDirectoryHandle(name, { create });
+    } catch (error) {
+      // The outer folder may have been deleted and made anew.
+      this.#outerFolders.clear();
+      throw error;
+    }
   }
 }
 
@@ -77,12 +96,6 @@ const beingWritten = '.crswap';
 /** Chromium has had this for files of the origin since version 110; the type library lacks it. */
 interface MovableFile extends FileSystemFileHandle {
   move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
-}
-
-async function openFolder(names: readonly string[], create: boolean) {
-  let folder = await navigator.storage.getDirectory();
-  for (const name of names) folder = await folder.getDirectoryHandle(name, { create });
-  return folder;
 }
 
 async function absentAsUndefined<T>(work: () => Promise<T>): Promise<T | undefined> {

@@ -23,18 +23,24 @@ export function isInert(type: string): boolean {
   return /^((image|audio|video)\/[\w.-]+|application\/pdf)$/.test(type);
 }
 
-/** Lends object URLs: one a file, however many views show it, revoked with its last return. */
+/** Lends object URLs: one a file, however many views show it. */
 export class FileUrls {
   readonly #files: Pick<FileStore, 'read'>;
   readonly #lent = new Map<string, Lent>();
+  /** The paths of those that nobody shows, the longest idle first. */
+  readonly #idle = new Set<string>();
+  readonly #maxIdle: number;
 
-  constructor(files: Pick<FileStore, 'read'>) {
+  /** `maxIdle` addresses that nobody shows are kept for views that come back, as in a list that is scrolled. */
+  constructor(files: Pick<FileStore, 'read'>, maxIdle = 200) {
     this.#files = files;
+    this.#maxIdle = maxIdle;
   }
 
   lend(path: string): FileLoan {
     const lent = this.#lent.get(path) ?? this.#firstLoan(path);
     lent.borrowers++;
+    this.#idle.delete(path);
     let held = true;
     return {
       url: lent.url,
@@ -42,7 +48,9 @@ export class FileUrls {
       release: () => {
         if (!held) return;
         held = false;
-        if (--lent.borrowers === 0) this.#revoke(path, lent);
+        if (--lent.borrowers > 0) return;
+        if (lent.readyUrl) this.#rest(path);
+        else this.#revoke(path);
       },
     };
   }
@@ -67,8 +75,18 @@ export class FileUrls {
     return URL.createObjectURL(shown);
   }
 
-  #revoke(path: string, lent: Lent): void {
+  #rest(path: string): void {
+    this.#idle.add(path);
+    for (const oldest of this.#idle) {
+      if (this.#idle.size <= this.#maxIdle) break;
+      this.#revoke(oldest);
+    }
+  }
+
+  #revoke(path: string): void {
+    const lent = this.#lent.get(path);
     this.#lent.delete(path);
-    lent.url.then((url) => url && URL.revokeObjectURL(url)).catch(() => {});
+    this.#idle.delete(path);
+    lent?.url.then((url) => url && URL.revokeObjectURL(url)).catch(() => {});
   }
 }

@@ -48,7 +48,8 @@ function Demo() {
         draft={'第一行\n第二行\n第三行\n第四行\n第五行\n第六行'}
       />
       <Composer title="Group" draft="@ 打开提及" />
-      <Composer title="Agent at work" row={{ channelType: 'dm', peerId: 'agent_aqi' }} busy />
+      <Composer title="Agent at work" agentState="executing" />
+      <Composer title="Agent that cannot answer" agentState="disabled" />
       <Composer title="Locked" row={{ status: 'dissolved' }} />
     </ContainerContext>
   );
@@ -59,18 +60,20 @@ function Composer({
   row,
   draft = '',
   replyTo,
-  busy = false,
+  agentState,
 }: {
   title: string;
   row?: Partial<ChannelSummary>;
   draft?: string;
   replyTo?: Message;
-  busy?: boolean;
+  /** In a direct chat with an agent: what it does. */
+  agentState?: string;
 }) {
   const [chat] = useState(() => {
-    const test = new TestChat({ channelType: 'group', ...row });
+    const withAgent = agentState && { channelType: 'dm', peerId: 'agent_aqi' };
+    const test = new TestChat({ channelType: 'group', ...withAgent, ...row });
     test.channels.setDraft('c', draft);
-    if (busy) test.agentDoes('agent_aqi', { state: 'busy', busyChannels: ['c'] });
+    if (agentState) test.agentDoes('agent_aqi', { state: agentState, busyChannelIds: ['c'] });
     return test.open();
   });
   return (

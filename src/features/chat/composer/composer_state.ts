@@ -1,0 +1,229 @@
+import * as MessageTextLimit from '../../../core/message_text_limit';
+import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { nowMs } from '../../../core/time_stamp_util';
+import type { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
+import { ChannelMemberSearch } from '../../../data/channels/channel_member_search';
+import * as SessionGovernor from '../../../data/link/session_governor';
+import type {
+  MediaCaptureGateway,
+  PickedMediaFile,
+} from '../../../data/media/media_capture_gateway';
+import { MentionRegistry } from '../../../data/messages/mention_rule';
+import type { MessageRejection } from '../../../data/messages/message_repository';
+import type { Message } from '../../../protocol/message';
+import type { ChatPageSeam } from '../chat_page_seam';
+import type { ChatViewController } from '../model/chat_view_controller';
+import type { KeptDrafts, PickedMention } from './kept_drafts';
+import { MentionChoice } from './mention_choice';
+import { MessageInput } from './message_input';
+import { VoiceRecording } from './voice_recording';
+
+export interface ComposerSetup {
+  readonly chat: ChatViewController;
+  readonly page: ChatPageSeam;
+  readonly drafts: KeptDrafts;
+  readonly members: ChannelMemberDirectory;
+  readonly gateway: MediaCaptureGateway;
+  readonly governor: Pick<SessionGovernor.SessionGovernor, 'stop'>;
+}
+
+/** A picture that waits to be sent. */
+export interface StagedImage {
+  readonly id: number;
+  readonly image: PickedMediaFile;
+}
+
+/** What went with a message, to be had back if the server refuses it. */
+interface SentExtras {
+  readonly mentions: readonly PickedMention[];
+  readonly replyTarget?: Message;
+  readonly image?: PickedMediaFile;
+}
+
+/** What the member is about to send to one chat, and everything that the composer does with it. */
+export class ComposerState {
+  readonly input = new MessageInput(() => this.send());
+  /** Those that were picked; their names stand out in the text. */
+  readonly mentions = new ValueNotifier<readonly PickedMention[]>([]);
+  readonly mentionChoice: MentionChoice;
+  readonly staged = new ValueNotifier<readonly StagedImage[]>([]);
+  readonly voiceMode = new ValueNotifier(false);
+  readonly recording: VoiceRecording;
+  /** An agent has been told to stop and has not answered. */
+  readonly stopping = new ValueNotifier(false);
+
+  readonly #setup: ComposerSetup;
+  readonly #memberId: string | undefined;
+  readonly #sent = new Map<string, SentExtras>();
+  #images = 0;
+  #live = false;
+
+  constructor(setup: ComposerSetup) {
+    this.#setup = setup;
+    const { chat, page, drafts, members, gateway } = setup;
+    this.#memberId = chat.memberId;
+    this.mentionChoice = new MentionChoice({
+      input: this.input,
+      isGroup: () => chat.header.value?.isGroup ?? false,
+      memberId: () => chat.memberId,
+      openSearch: () => new ChannelMemberSearch(members, chat.channelId),
+      onPicked: (mention) => {
+        const others = this.mentions.value.filter(({ name }) => name !== mention.name);
+        this.mentions.value = [...others, mention];
+      },
+    });
+    this.recording = new VoiceRecording({
+      gateway,
+      nowMs,
+      onFailure: (text) => {
+        if (this.#live) page.hint(text);
+      },
+      onRecorded: (sound) => {
+        if (this.#isOwn && chat.sendVoice(sound) && this.#live) page.sendToBottom();
+      },
+    });
+    this.#takeDraft();
+    this.input.text.listen(() => this.#keepDraft());
+    this.mentions.listen(() => this.#keepDraft());
+    void drafts.loaded.then(() => this.#takeDraft());
+  }
+
+  /** The composer is on screen, until what is returned is called. */
+  start(): Unsubscribe {
+    this.#live = true;
+    const stop = this.#setup.chat.rejections.listen((rejection) => this.#takeBack(rejection));
+    return () => {
+      this.#live = false;
+      stop();
+      this.saveDraft();
+      this.mentionChoice.end();
+      this.recording.cancel();
+    };
+  }
+
+  // What the page asks
+
+  /** Puts the text in place of what is written, the caret at its end, and takes the focus. */
+  editText(text: string): void {
+    this.voiceMode.value = false;
+    this.input.type(text, 0, this.input.text.value.length);
+    this.saveDraft();
+  }
+
+  focus(): void {
+    this.voiceMode.value = false;
+    this.input.focus();
+  }
+
+  /** Shows what is written as the chat's draft in the conversation list, and to the page that comes next. */
+  saveDraft(): void {
+    if (this.#isOwn) this.#setup.chat.saveDraft(this.input.text.value);
+  }
+
+  // Sending
+
+  send(): void {
+    const { chat, page } = this.#setup;
+    const text = this.input.text.value.trim();
+    if (MessageTextLimit.isTooLong(text)) {
+      page.hint('消息太长，最多 8 万字，可以改成发文件');
+      return;
+    }
+    const mentions = this.mentions.value;
+    const replyTarget = page.replyTarget.value;
+    const words = { text, mentions: idsIn(text, mentions), replyToId: replyTarget?.id };
+    const [first, ...others] = this.staged.value;
+    const localId = first ? chat.sendImage(first.image, words) : chat.send(words);
+    if (!localId) return;
+    this.#sent.set(localId, { mentions, replyTarget, image: first?.image });
+    for (const { image } of others) {
+      const id = chat.sendImage(image);
+      if (id) this.#sent.set(id, { mentions: [], image });
+    }
+    this.staged.value = [];
+    this.mentions.value = [];
+    this.input.set('');
+    this.saveDraft();
+    if (replyTarget) page.setReplyTarget(undefined);
+    page.sendToBottom();
+  }
+
+  /** Lets the member choose a picture, or take one, that goes with the next message. */
+  async stageImage(camera: boolean): Promise<void> {
+    const { file, error } = await this.#setup.gateway.pickImage(camera);
+    if (!this.#live) return;
+    if (error) this.#setup.page.hint(error);
+    if (file) this.#stage(file);
+  }
+
+  unstage(id: number): void {
+    this.staged.value = this.staged.value.filter((staged) => staged.id !== id);
+  }
+
+  // Voice
+
+  toggleVoiceMode(): void {
+    if (this.recording.state.value) return;
+    this.mentionChoice.hide();
+    this.voiceMode.value = !this.voiceMode.value;
+    if (!this.voiceMode.value) this.input.focus();
+  }
+
+  // Agents at work
+
+  /** Ends an agent's work for this chat; `choose` asks whose, where several may be at work. */
+  async stopWork(choose: () => Promise<string | undefined>): Promise<void> {
+    const { chat, page, governor } = this.#setup;
+    const [first] = chat.stopTargetIds();
+    if (!first || this.stopping.value) return;
+    const agentId = chat.isDm ? first : await choose();
+    if (!agentId || !this.#live) return;
+    this.stopping.value = true;
+    const outcome = await governor.stop(agentId, chat.channelId);
+    this.stopping.value = false;
+    if (!this.#live) return;
+    page.hint(SessionGovernor.feedbackText('stop', outcome), { ok: outcome.kind === 'done' });
+  }
+
+  /** Nobody else has signed in since: a draft is not theirs to see. */
+  get #isOwn(): boolean {
+    return this.#setup.chat.memberId === this.#memberId;
+  }
+
+  #takeDraft(): void {
+    const { chat, drafts } = this.#setup;
+    const text = chat.initialDraft;
+    if (!text || this.input.text.value) return;
+    const kept = drafts.draftOf(chat.channelId);
+    if (kept?.text === text) this.mentions.value = kept.mentions;
+    this.input.set(text);
+  }
+
+  #keepDraft(): void {
+    const { chat, drafts } = this.#setup;
+    const draft = { text: this.input.text.value, mentions: this.mentions.value };
+    if (this.#isOwn) drafts.keep(chat.channelId, draft);
+  }
+
+  #stage(image: PickedMediaFile): void {
+    this.staged.value = [...this.staged.value, { id: ++this.#images, image }];
+  }
+
+  /** The server refused a message, and it has left the chat: the member has its words back. */
+  #takeBack({ refused, watched }: MessageRejection): void {
+    if (!refused || watched) return;
+    const { page } = this.#setup;
+    const { mentions = [], replyTarget, image } = this.#sent.get(refused.id) ?? {};
+    this.#sent.delete(refused.id);
+    this.mentions.value = [...mentions, ...this.mentions.value];
+    if (refused.text) this.input.append(refused.text);
+    if (image) this.#stage(image);
+    if (replyTarget && !page.replyTarget.value) page.setReplyTarget(replyTarget);
+  }
+}
+
+function idsIn(text: string, mentions: readonly PickedMention[]): readonly string[] {
+  const registry = new MentionRegistry();
+  for (const { name, id } of mentions) registry.register(name, id);
+  return registry.collect(text);
+}

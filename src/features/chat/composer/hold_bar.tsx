@@ -1,0 +1,30 @@
+import { useValue } from '../../../core/use_value';
+import styles from './hold_bar.module.css';
+import type { VoiceRecording } from './voice_recording';
+
+/** Records while it is held down; lifting the finger sends, unless it has gone far up. */
+export function HoldBar({ recording }: { recording: VoiceRecording }) {
+  const state = useValue(recording.state);
+  const look = state ? (state.cancelArmed ? 'cancel' : 'recording') : 'idle';
+  return (
+    <button
+      type="button"
+      className={styles.bar}
+      data-testid="composer-hold"
+      data-look={look}
+      onContextMenu={(event) => event.preventDefault()}
+      onPointerDown={(event) => {
+        if (!event.isPrimary || event.button !== 0) return;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        void recording.press(event.clientY);
+      }}
+      onPointerMove={({ clientY }) => recording.move(clientY)}
+      onPointerUp={() => void recording.release()}
+      onPointerCancel={() => recording.cancel()}
+    >
+      {texts[look]}
+    </button>
+  );
+}
+
+const texts = { idle: '按住 说话', recording: '松开 发送', cancel: '松开 取消' };

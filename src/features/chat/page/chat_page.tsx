@@ -1,0 +1,116 @@
+import { type CSSProperties, useEffect, useState } from 'react';
+import { useProvider } from '../../../core/use_provider';
+import { useRead, useValue } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import * as PlatformProviders from '../../../data/platform_providers';
+import * as MotionRoutes from '../../../motion/pages/motion_routes';
+import { usePage, usePageStack } from '../../../motion/pages/page_context';
+import { type AppLifecycleState, inBackground } from '../../../platform/app_lifecycle';
+import { DuoSafeArea } from '../../../widgets/duo/duo_safe_area';
+import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import { QuietPage } from '../../../widgets/quiet_page';
+import { ChatPageContext, type ChatProfileRequest } from '../chat_page_seam';
+import { ChatComposer } from '../composer/chat_composer';
+import { chatHandover } from '../model/chat_handover';
+import { openChatView } from '../model/chat_view_providers';
+import type { ChatPaneProps, ChatToOpen } from '../open';
+import { ChatHeaderBar } from './chat_header_bar';
+import styles from './chat_page.module.css';
+import { ConversationList, TopEdge } from './conversation_list';
+import { OpenConversation } from './open_conversation';
+
+const barHeight = 44;
+
+/** The conversation as a page of its own. */
+export function PushedChat(props: ChatToOpen) {
+  const [chat] = useState(props);
+  const { channelId } = chat;
+  const stack = usePageStack();
+  const page = usePage();
+  const channels = useProvider(DataProviders.channelRepository);
+  useEffect(
+    () =>
+      channels.hiddenChannels.listen((hiddenId) => {
+        if (hiddenId !== channelId || !page) return;
+        stack.popUntil(page);
+        page.maybePop();
+      }),
+    [channels, channelId, stack, page],
+  );
+  return (
+    <DuoSafeArea className={styles.pushed}>
+      <ChatPage chat={chat} onBack={() => page?.maybePop()} />
+    </DuoSafeArea>
+  );
+}
+
+/** The conversation beside the list, on a tablet. */
+export function ChatPane({ chat }: ChatPaneProps) {
+  return <ChatPage chat={chat} />;
+}
+
+/** `chat` may ask for another message later, but not for another channel. */
+function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => void }) {
+  const stack = usePageStack();
+  const openLater = (title: string) =>
+    void stack.push(
+      MotionRoutes.push(() => <QuietPage title={title} line={`${title}稍后开放`} pushed />),
+    );
+  const conversation = useConversation(wish.channelId, () => openLater('个人资料'));
+  const { chat } = conversation;
+  useEffect(() => {
+    void conversation.show(wish);
+  }, [conversation, wish]);
+
+  const { metrics } = useOverlayHost();
+  const keyboard = useRead(metrics, () => metrics.value.keyboard);
+  const barTop = useOverlayFrame().top;
+  const header = useValue(chat.header);
+  const switchVm = useValue(chat.headerSwitch);
+  const measures = { '--bar-top': `${barTop}px`, '--keyboard': `${keyboard}px` };
+  return (
+    <ChatPageContext value={conversation}>
+      <div className={styles.page} style={measures as CSSProperties}>
+        <div className={styles.column}>
+          <ConversationList conversation={conversation} />
+          <div ref={conversation.composerRow}>
+            <ChatComposer ref={conversation.composer} chat={chat} />
+          </div>
+        </div>
+        <TopEdge scroll={conversation.scroll} height={barTop + barHeight} />
+        <ChatHeaderBar
+          header={header}
+          switchVm={switchVm}
+          onBack={onBack}
+          onInfo={() => openLater('聊天信息')}
+          onSearch={() => openLater('查找聊天记录')}
+          onWork={() => openLater('工作状态')}
+          onSwitch={() => openLater('切换会话')}
+        />
+      </div>
+    </ChatPageContext>
+  );
+}
+
+function useConversation(
+  channelId: string,
+  openProfile: (profile: ChatProfileRequest) => void,
+): OpenConversation {
+  const open = useProvider(openChatView);
+  const handover = useProvider(chatHandover);
+  const timing = useProvider(DataProviders.pageTiming);
+  const overlays = useOverlayHost();
+  const [conversation] = useState(
+    () => new OpenConversation({ chat: open(channelId), handover, timing, overlays, openProfile }),
+  );
+  const { state: lifecycle } = useProvider(PlatformProviders.lifecycle);
+  useEffect(() => {
+    const tell = (state: AppLifecycleState) =>
+      conversation.chat.setForeground(!inBackground(state));
+    tell(lifecycle.value);
+    return lifecycle.listen(tell);
+  }, [conversation, lifecycle]);
+  useEffect(() => () => conversation.dispose(), [conversation]);
+  return conversation;
+}

@@ -1,0 +1,63 @@
+import type { ValueListenable } from '../../../core/notifier';
+import { useValue } from '../../../core/use_value';
+import type { ChatViewController } from '../model/chat_view_controller';
+import { ChatMessageRow } from '../rows/chat_message_row';
+import { ChatThinkingRow } from '../rows/chat_thinking_row';
+import type { ChatMessageViews } from '../rows/message_views';
+import { ChatBgWorkRow } from './chat_bg_work_row';
+import styles from './list_row.module.css';
+import type { ListShift } from './list_shift';
+
+/** Of messages that are more than words. */
+const views: ChatMessageViews = {};
+
+/** The row that stands for a key of the chat. */
+export function ListRow({
+  chat,
+  shift,
+  rowKey,
+}: {
+  chat: ChatViewController;
+  shift: ListShift;
+  rowKey: string;
+}) {
+  return (
+    <div className={styles.row} data-key={rowKey}>
+      <RowContent chat={chat} shift={shift} rowKey={rowKey} />
+    </div>
+  );
+}
+
+function RowContent({
+  chat,
+  shift,
+  rowKey,
+}: {
+  chat: ChatViewController;
+  shift: ListShift;
+  rowKey: string;
+}) {
+  const message = chat.messageRows.get(rowKey);
+  if (message) {
+    const claimBlocks = () => shift.isArriving(rowKey);
+    return <ChatMessageRow row={message} chat={chat} views={views} claimBlocks={claimBlocks} />;
+  }
+  const separator = chat.separatorRows.get(rowKey);
+  if (separator) return <TimeSeparator text={separator} />;
+  const thinking = chat.thinkingRows.get(rowKey);
+  if (thinking) return <ChatThinkingRow row={thinking} chat={chat} />;
+  const work = chat.bgWorkRows.get(rowKey);
+  if (!work) return null;
+  return <ChatBgWorkRow row={work} time={chat.bgWorkClock.textOf(rowKey, work.value.startedAt)} />;
+}
+
+/** The time of the next message, after a pause. The day before it is less in the way. */
+function TimeSeparator({ text }: { text: ValueListenable<string> }) {
+  const [, day, time] = /^(.+ )?(.*)$/.exec(useValue(text)) ?? [];
+  return (
+    <div className={styles.time}>
+      {day}
+      {day ? <b>{time}</b> : time}
+    </div>
+  );
+}

@@ -1,0 +1,190 @@
+import { afterFrame } from '../../../core/after_frame';
+import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { MotionDriver } from '../../../motion/motion_driver';
+import * as MotionTokens from '../../../motion/motion_tokens';
+import type { ChatViewDelta } from '../model/chat_item_vms';
+import type { ChatViewController } from '../model/chat_view_controller';
+
+/** Closer to its end than this, the list follows what is new. */
+const followRange = 40;
+/** A finger that was just lifted may have thrown the list, or come down again. */
+const touchPause = 150;
+/** In views: farther than this, the list jumps instead of running past. */
+const farAway = 1.5;
+
+type ScrolledChat = Pick<ChatViewController, 'deltas' | 'isWindowMode' | 'markReadIfNeeded'>;
+
+/**
+ * Where the conversation stands. The scroller is turned round (`column-reverse`): its offset counts from the
+ * newest message, so that older ones come in without a trace. Near its end the list follows what is new; elsewhere
+ * the browser keeps what is being read in its place, whatever grows below it.
+ */
+export class ListScroll {
+  /** Messages that came while the member was reading further up. */
+  readonly unreadBelow = new ValueNotifier(0);
+  /** More of the list lies above what is on screen. */
+  readonly contentAbove = new ValueNotifier(false);
+  /** Set where nothing may move: the list jumps. */
+  still = false;
+  /** Where the list begins. */
+  readonly startOffset: number;
+  readonly #chat: ScrolledChat;
+  readonly #glide = new MotionDriver({ duration: MotionTokens.page });
+  #scroller?: HTMLElement;
+  #following: boolean;
+  #inWindow: boolean;
+  /** Of the last scrolling. */
+  #lastOffset: number;
+  #touching = false;
+  #lastTouch = Number.NEGATIVE_INFINITY;
+
+  constructor(chat: ScrolledChat, startOffset = 0) {
+    this.#chat = chat;
+    this.startOffset = startOffset;
+    this.#lastOffset = startOffset;
+    this.#inWindow = chat.isWindowMode;
+    this.#following = !this.#inWindow && startOffset <= followRange;
+  }
+
+  attach(scroller: HTMLElement): Unsubscribe {
+    this.#scroller = scroller;
+    this.#follow(this.#following);
+    const ending = new AbortController();
+    const options = { passive: true, signal: ending.signal };
+    scroller.addEventListener('scroll', () => this.#onScroll(), options);
+    for (const type of ['touchstart', 'touchend', 'touchcancel'] as const) {
+      scroller.addEventListener(type, ({ touches }) => this.#onHand(touches.length > 0), options);
+    }
+    scroller.addEventListener('wheel', () => this.#onHand(false), options);
+    const stops = [
+      this.#glide.listen((offset) => {
+        this.offset = offset;
+      }),
+      this.#chat.deltas.listen((delta) => this.#onDelta(delta)),
+    ];
+    if (this.startOffset > 0) stops.push(this.#takeStart());
+    return () => {
+      ending.abort();
+      for (const stop of stops) stop();
+      this.#glide.stop();
+    };
+  }
+
+  /** How far the list is scrolled away from the newest message; or was, when it has left the screen. */
+  get offset(): number {
+    return this.#scroller?.isConnected ? -this.#scroller.scrollTop : this.#lastOffset;
+  }
+
+  set offset(offset: number) {
+    if (this.#scroller) this.#scroller.scrollTop = -offset;
+  }
+
+  get following(): boolean {
+    return this.#following;
+  }
+
+  /** The member's hand is on the list, or was until just now: it must not move by itself. */
+  get held(): boolean {
+    return this.#touching || performance.now() - this.#lastTouch < touchPause;
+  }
+
+  /** Scrolls to the newest message; all are read then. */
+  toNewest(): void {
+    this.#follow(true);
+    this.#allRead();
+    void this.glideTo(0);
+  }
+
+  /** The element of the row with this key, if it is built. */
+  rowOf(key: string): HTMLElement | undefined {
+    return (
+      this.#scroller?.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`) ?? undefined
+    );
+  }
+
+  /** Puts the row into the middle; of one that is higher than the list, the beginning shows. */
+  showRow(row: HTMLElement): void {
+    const isHigh = row.offsetHeight > (this.#scroller?.clientHeight ?? 0);
+    row.scrollIntoView({ block: isHigh ? 'start' : 'center' });
+  }
+
+  async glideToRow(row: HTMLElement): Promise<void> {
+    const { offset: from } = this;
+    this.showRow(row);
+    const { offset: to } = this;
+    this.offset = from;
+    await this.glideTo(to);
+  }
+
+  /** Resolves when the list has arrived, or was stopped. */
+  async glideTo(offset: number): Promise<void> {
+    const { offset: from } = this;
+    const isFar = Math.abs(offset - from) > farAway * (this.#scroller?.clientHeight ?? 0);
+    this.#glide.value = from;
+    const duration = this.still || isFar ? 0 : MotionTokens.page;
+    await this.#glide.animateTo(offset, duration, MotionTokens.glide);
+  }
+
+  /** The member stopped the list `way` before what is new was in its place. */
+  stopShort(way: number, newMessages: number): void {
+    this.offset += way;
+    if (this.offset < followRange) return;
+    this.#follow(false);
+    this.unreadBelow.value += newMessages;
+  }
+
+  /** Once more after a frame: only then have the rows their heights. */
+  #takeStart(): Unsubscribe {
+    this.offset = this.startOffset;
+    return afterFrame(() => {
+      this.offset = this.startOffset;
+    });
+  }
+
+  #follow(following: boolean): void {
+    this.#following = following;
+    // Where it follows, the browser must not hold the list in its place.
+    this.#scroller?.toggleAttribute('data-following', following);
+  }
+
+  #allRead(): void {
+    this.unreadBelow.value = 0;
+    this.#chat.markReadIfNeeded();
+  }
+
+  #onScroll(): void {
+    this.#lastOffset = this.offset;
+    if (this.#inWindow || this.#glide.running) return;
+    const following = this.#lastOffset < followRange;
+    if (following === this.#following) return;
+    this.#follow(following);
+    if (following) this.#allRead();
+  }
+
+  #onHand(touching: boolean): void {
+    this.#touching = touching;
+    this.#lastTouch = performance.now();
+    this.#glide.stop();
+  }
+
+  /** The rows are about to be rendered. */
+  #onDelta({ type, appendedIsMine }: ChatViewDelta): void {
+    const { isWindowMode } = this.#chat;
+    if (isWindowMode !== this.#inWindow) {
+      this.#inWindow = isWindowMode;
+      this.#follow(!isWindowMode);
+      this.unreadBelow.value = 0;
+    }
+    if (isWindowMode) return;
+    const isNew = type === 'append';
+    if (isNew && appendedIsMine) {
+      this.toNewest();
+    } else if (this.#following && !this.held) {
+      if (!this.#glide.running) this.offset = 0;
+      if (type !== 'patch') this.#allRead();
+    } else if (isNew) {
+      this.#follow(false);
+      this.unreadBelow.value++;
+    }
+  }
+}

@@ -1,0 +1,110 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useValue } from '../../../core/use_value';
+import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import type { ChatViewController } from '../model/chat_view_controller';
+import { ListBlock } from './list_block';
+import { loadAtEdge, watchEdge } from './list_edges';
+import type { ListScroll } from './list_scroll';
+import { ListShift } from './list_shift';
+import styles from './message_list.module.css';
+import { cutIntoBlocks, type RowBlock } from './row_blocks';
+import { TopRow } from './top_row';
+
+/** History is asked for this close to an end of the list. */
+const pagingRange = 60;
+/** What a block takes at least, as a rule. */
+const smallBlock = 500;
+
+/** The rows of the conversation. They are built block by block as they come near what is on screen. */
+export function MessageList({
+  chat,
+  scroll,
+  wanted,
+  hidden,
+}: {
+  chat: ChatViewController;
+  scroll: ListScroll;
+  /** The key of a row to build, however far away. */
+  wanted: string | undefined;
+  hidden: boolean;
+}) {
+  const keys = useValue(chat.keys);
+  const blocks = useBlocks(keys);
+  const endBlocks = 2 + Math.ceil(scroll.startOffset / smallBlock);
+  const wantedBlock = wanted ? blocks.findIndex((block) => block.keys.includes(wanted)) : -2;
+  const [shift] = useState(() => new ListShift(chat, scroll));
+  const scroller = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const top = useRef<HTMLDivElement>(null);
+  const end = useRef<HTMLDivElement>(null);
+  const { pad } = useOverlayFrame();
+  const reduce = useMotionReduce();
+  const mute = useMotionMute();
+
+  useLayoutEffect(() => {
+    scroll.still = reduce || mute;
+    shift.reduce = reduce;
+    shift.mute = mute;
+  }, [scroll, shift, reduce, mute]);
+  useLayoutEffect(() => {
+    if (!scroller.current || !list.current) return;
+    const stops = [scroll.attach(scroller.current), shift.attach(list.current)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [scroll, shift]);
+  useLayoutEffect(() => {
+    if (keys.length > 0) shift.settle();
+  }, [shift, keys]);
+
+  const isEmpty = keys.length === 0;
+  useEffect(() => {
+    if (isEmpty || !scroller.current || !top.current || !end.current) return;
+    const oldest = { scroller: scroller.current, edge: top.current };
+    const newest = { scroller: scroller.current, edge: end.current };
+    const stops = [
+      watchEdge({ ...oldest, range: -2 }, (near) => {
+        scroll.contentAbove.value = !near;
+      }),
+      loadAtEdge({ ...oldest, range: pagingRange }, () => chat.loadOlderIfNeeded()),
+      loadAtEdge({ ...newest, range: pagingRange }, () => chat.loadNewerIfNeeded()),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [chat, scroll, isEmpty]);
+
+  const topKey = keys[0]?.startsWith('top-') && keys[0];
+  return (
+    <div
+      ref={scroller}
+      className={styles.scroller}
+      data-hidden={hidden || undefined}
+      data-testid="chat-list"
+    >
+      <div ref={list} className={styles.list} data-pad={pad || undefined}>
+        <div ref={top} />
+        {topKey && <TopRow chat={chat} atEnd={topKey === 'top-end'} />}
+        {blocks.map((block, index) => (
+          <ListBlock
+            key={block.id}
+            block={block}
+            chat={chat}
+            shift={shift}
+            needed={index >= blocks.length - endBlocks || Math.abs(index - wantedBlock) < 2}
+          />
+        ))}
+        <div ref={end} />
+      </div>
+    </div>
+  );
+}
+
+function useBlocks(keys: readonly string[]): readonly RowBlock[] {
+  const [last, setLast] = useState(() => ({ keys, blocks: cutIntoBlocks(keys, []) }));
+  if (last.keys === keys) return last.blocks;
+  const blocks = cutIntoBlocks(keys, last.blocks);
+  setLast({ keys, blocks });
+  return blocks;
+}

@@ -1,0 +1,125 @@
+import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import type { MessageRejection } from '../../../data/messages/message_repository';
+import type { PageTiming } from '../../../data/page_timing';
+import type { Message } from '../../../protocol/message';
+import type { OverlayHost } from '../../../widgets/overlays/overlay_context';
+import type { ChatPageSeam, ChatProfileRequest } from '../chat_page_seam';
+import type { ChatComposerHandle } from '../composer/chat_composer';
+import type { ChatHandover } from '../model/chat_handover';
+import type { ChatViewController } from '../model/chat_view_controller';
+import type { ChatToOpen } from '../open';
+import { ListScroll } from './list_scroll';
+import { MessageLocator } from './message_locator';
+
+interface ConversationSetup {
+  readonly chat: ChatViewController;
+  readonly handover: ChatHandover;
+  readonly overlays: OverlayHost;
+  readonly timing: Pick<PageTiming, 'begin'>;
+  openProfile(profile: ChatProfileRequest): void;
+}
+
+/** How far above the composer toasts float. */
+const toastGap = 12;
+
+/** A conversation as long as its page is there, and what its rows, cards and sheets may ask of the page. */
+export class OpenConversation implements ChatPageSeam {
+  readonly chat: ChatViewController;
+  readonly scroll: ListScroll;
+  readonly locator: MessageLocator;
+  readonly replyTarget = new ValueNotifier<Message | undefined>(undefined);
+  /** Set by the page, as its views come and go. */
+  readonly composer: { current: ChatComposerHandle | null } = { current: null };
+  readonly composerRow: { current: HTMLDivElement | null } = { current: null };
+  readonly openProfile: ChatPageSeam['openProfile'];
+  readonly #overlays: OverlayHost;
+  readonly #timing: ConversationSetup['timing'];
+  readonly #subscriptions: readonly Unsubscribe[];
+  #opening?: Promise<void>;
+  #disposed = false;
+
+  constructor({ chat, handover, overlays, timing, openProfile }: ConversationSetup) {
+    const { channelId } = chat;
+    this.chat = chat;
+    this.openProfile = openProfile;
+    this.#overlays = overlays;
+    this.#timing = timing;
+    this.scroll = new ListScroll(chat, handover.take(channelId));
+    this.locator = new MessageLocator({
+      chat,
+      scroll: this.scroll,
+      onFailure: () => this.hint('定位失败'),
+    });
+    this.#subscriptions = [
+      chat.rejections.listen((rejection) => this.#onRejected(rejection)),
+      handover.registerActive(channelId, {
+        flushDraft: () => this.composer.current?.saveDraft(),
+        readOffset: () => this.scroll.offset,
+      }),
+    ];
+  }
+
+  get channelId(): string {
+    return this.chat.channelId;
+  }
+
+  /** Opens the conversation at its newest messages, and then goes to the wanted one. */
+  async show({ locateMessageId: messageId }: ChatToOpen): Promise<void> {
+    this.#opening ??= this.#open(messageId === undefined);
+    await this.#opening;
+    if (messageId === undefined || this.#disposed || this.chat.historyFailed.value) return;
+    await this.locate(messageId);
+  }
+
+  hint(text: string, { ok = false }: { ok?: boolean } = {}): void {
+    const bottom = this.toastBottom();
+    this.#overlays.toast.show(ok ? 'ok' : 'alert', text, { failed: !ok, bottom });
+  }
+
+  toastBottom(): number | undefined {
+    const top = this.composerRow.current?.getBoundingClientRect().top;
+    return top === undefined ? undefined : this.#overlays.metrics.value.height - top + toastGap;
+  }
+
+  locate(messageId: string): Promise<void> {
+    return this.locator.locate(messageId);
+  }
+
+  sendToBottom(): void {
+    this.scroll.toNewest();
+  }
+
+  setReplyTarget(message: Message | undefined): void {
+    this.replyTarget.value = message;
+    if (message) this.composer.current?.focus();
+  }
+
+  editText(text: string): void {
+    this.composer.current?.editText(text);
+  }
+
+  dispose(): void {
+    this.#disposed = true;
+    for (const end of this.#subscriptions) end();
+    this.locator.dispose();
+    this.replyTarget.dispose();
+    this.chat.dispose();
+  }
+
+  async #open(isTimed: boolean): Promise<void> {
+    const mark = isTimed ? this.#timing.begin('chat.open') : undefined;
+    await this.chat.ensureHistory();
+    if (this.#disposed || this.chat.historyFailed.value) mark?.cancel();
+    else mark?.end();
+  }
+
+  #onRejected({ code, reason, watched }: MessageRejection): void {
+    // Whoever watches a message tells the member what became of it.
+    if (!watched) this.hint(rejectionTexts[code] ?? (reason || '消息被拒收'));
+  }
+}
+
+const rejectionTexts: Readonly<Record<string, string>> = {
+  MESSAGE_TOO_LONG: '消息太长，最多 8 万字，可以改成发文件',
+  MESSAGE_SEND_BUSY: '发送太快，这条没有发出，请稍后重发',
+};

@@ -1,0 +1,52 @@
+import { isTailKey } from '../model/chat_row_list';
+
+/** Neighbouring rows that are built together, when they come near the part that is on screen. */
+export interface RowBlock {
+  /** Stays the same while rows come and go around the block. */
+  readonly id: string;
+  readonly keys: readonly string[];
+}
+
+const blockSize = 10;
+
+/**
+ * Cuts the rows of a list into blocks, all but the one above the messages. Blocks of `before` that still are as they were are handed on, so that
+ * neither older messages nor newer ones touch what is on screen.
+ */
+export function cutIntoBlocks(
+  keys: readonly string[],
+  before: readonly RowBlock[],
+): readonly RowBlock[] {
+  const known = new Map(before.map((block) => [block.id, block]));
+  const blocks: RowBlock[] = [];
+  let rows: string[] = [];
+  const close = () => {
+    const [first] = rows;
+    if (first === undefined) return;
+    const id = messageOf(first);
+    const old = known.get(id);
+    blocks.push(old && isSame(old.keys, rows) ? old : { id, keys: rows });
+    rows = [];
+  };
+  let message = '';
+  for (const key of keys) {
+    if (key.startsWith('top-')) continue;
+    // Neither a message and the time above it are parted, nor do the rows below the messages stand alone.
+    if (!isTailKey(key) && messageOf(key) !== message) {
+      message = messageOf(key);
+      if (rows.length >= blockSize || known.has(message)) close();
+    }
+    rows.push(key);
+  }
+  close();
+  return blocks;
+}
+
+/** Of "sep-<message id>" as of "msg-<message id>". */
+function messageOf(key: string): string {
+  return key.slice(4);
+}
+
+function isSame(a: readonly string[], b: readonly string[]): boolean {
+  return a.length === b.length && a.every((key, i) => key === b[i]);
+}

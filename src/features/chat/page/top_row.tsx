@@ -1,0 +1,59 @@
+import { useRead, useValue } from '../../../core/use_value';
+import { ArriveFade } from '../../../motion/arrive_fade';
+import { Pressable } from '../../../motion/pressable';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import type { ChatViewController } from '../model/chat_view_controller';
+import styles from './top_row.module.css';
+
+/** Above the oldest message: more is on its way, or there is no more. */
+export function TopRow({ chat, atEnd }: { chat: ChatViewController; atEnd: boolean }) {
+  const older = useValue(chat.olderState);
+  if (atEnd) return <SessionStart chat={chat} />;
+  return <HistoryStatus failed={older === 'failed'} onRetry={() => void chat.retryOlder()} />;
+}
+
+export function HistoryStatus({ failed, onRetry }: { failed: boolean; onRetry: () => void }) {
+  return (
+    <div className={styles.status} role="status">
+      {failed ? (
+        <ArriveFade className={styles.line}>
+          <span className={styles.alert}>
+            <KelvoLineIcon kind="alert" size={16} />
+          </span>
+          加载失败
+          <Pressable kind="text" className={styles.retry} onClick={onRetry}>
+            重试
+          </Pressable>
+        </ArriveFade>
+      ) : (
+        <ArriveFade grace className={styles.line}>
+          <KelvoSpinLoader size={16} />
+          加载中…
+        </ArriveFade>
+      )}
+    </div>
+  );
+}
+
+function SessionStart({ chat }: { chat: ChatViewController }) {
+  const project = chat.sessionProjectName;
+  const since = useRead(chat.keys, () => chat.firstMessageTs);
+  return (
+    <ArriveFade className={styles.start}>
+      会话开始
+      {project && (
+        <>
+          {' · '}
+          <b>{project}</b>
+        </>
+      )}
+      {since !== undefined && ` · ${dateOf(since)}`}
+    </ArriveFade>
+  );
+}
+
+function dateOf(ts: number): string {
+  const date = new Date(ts);
+  return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日`;
+}
