@@ -10,10 +10,10 @@ import { followDriver } from '../../motion/follow_driver';
 import { useMotionReduce } from '../../motion/motion_scope';
 import * as MotionTokens from '../../motion/motion_tokens';
 import { usePage } from '../../motion/pages/page_context';
+import { watchDrag } from '../../motion/pointer_drag';
 import { useDriver } from '../../motion/use_driver';
 import { useToast } from './overlay_context';
 import styles from './sheet.module.css';
-import { watchVerticalDrag } from './vertical_drag';
 
 const returnTime = 250;
 /** A sheet that is released further down than this part of its height closes. */
@@ -58,17 +58,21 @@ export function SheetDrag({
     if (!element) return;
     const stopFollowing = followDriver(offset, (v) => [[element, { translate: `0 ${v}px` }]]);
     let from = 0;
-    const stopWatching = watchVerticalDrag(element, {
-      onStart: () => {
-        offset.stop();
-        from = offset.value;
+    const stopWatching = watchDrag(
+      element,
+      { axis: 'y', ignores: (down) => isOwnMatter(down, element) },
+      {
+        onStart: () => {
+          offset.stop();
+          from = offset.value;
+        },
+        onMove: (distance) => {
+          offset.value = Math.max(0, from + distance);
+        },
+        onEnd: (velocity) => release(velocity),
+        onCancel: () => cancel(),
       },
-      onMove: (distance) => {
-        offset.value = Math.max(0, from + distance);
-      },
-      onEnd: (velocity) => release(velocity),
-      onCancel: () => cancel(),
-    });
+    );
     return () => {
       stopWatching();
       stopFollowing();
@@ -109,4 +113,14 @@ function useToastLift(sheet: RefObject<HTMLElement | null>, bottom: number) {
     void page?.result.then(end);
     return end;
   }, [sheet, bottom, toast, page]);
+}
+
+/** Whether what is under the pointer uses the drag itself: a list that scrolls, or text to select. */
+function isOwnMatter({ target, pointerType }: PointerEvent, element: HTMLElement): boolean {
+  if (pointerType === 'mouse' && (target as Element).closest('input, textarea')) return true;
+  for (let at = target as Element | null; at && at !== element; at = at.parentElement) {
+    const scrolls = at.scrollHeight > at.clientHeight + 1;
+    if (scrolls && /auto|scroll/.test(getComputedStyle(at).overflowY)) return true;
+  }
+  return false;
 }

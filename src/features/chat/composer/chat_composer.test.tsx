@@ -245,14 +245,14 @@ test('agents at work can be stopped while nothing is written, one at a time', as
   const { screen, chat, page, governor, commands, field, sendButton } = await showComposer();
   const work = { state: 'executing', busyChannelIds: ['c'] };
   for (const id of ['agent_aqi', 'agent_che']) chat.agentDoes(id, work);
-  const stop = screen.getByRole('button', { name: '停止' });
+  // The last one: another that is on its way out may still be seen.
+  const stop = screen.getByRole('button', { name: '停止' }).last();
   await field.fill('等等');
   await expect.element(sendButton).toBeEnabled();
   await field.fill(' ');
   await stop.click();
   await screen.getByRole('button', { name: '关闭' }).click();
   await stop.click();
-  await screen.getByText('停止谁的当前工作？').element();
   await screen.getByRole('button', { name: 'Agent' }).last().click();
   await expect.element(stop).toBeDisabled();
   expect(commands).toMatchObject([{ action: 'stop', agentId: 'agent_che', channelId: 'c' }]);

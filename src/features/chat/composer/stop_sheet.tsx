@@ -1,5 +1,6 @@
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
+import type { AttachmentCache } from '../../../data/media/attachment_cache';
 import { Pressable } from '../../../motion/pressable';
 import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
 import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
@@ -14,6 +15,7 @@ import styles from './stop_sheet.module.css';
 /** Asks the member which of the agents is meant; gives its id, or undefined when they leave it. */
 export function useAgentChoice() {
   const overlays = useOverlays();
+  const cache = useProvider(DataProviders.attachmentCache);
   const { metrics } = useOverlayHost();
   return (title: string, agents: readonly ChatStopTargetVm[]): Promise<string | undefined> => {
     const { pad, width, height } = overlayFrameOf(metrics.value);
@@ -24,6 +26,7 @@ export function useAgentChoice() {
         <AgentChoice
           title={title}
           agents={agents}
+          cache={cache}
           isPopover={isPopover}
           onPick={(agentId) => page.pop(agentId)}
           onClose={() => page.pop()}
@@ -37,17 +40,18 @@ export function useAgentChoice() {
 function AgentChoice({
   title,
   agents,
+  cache,
   isPopover,
   onPick,
   onClose,
 }: {
   title: string;
   agents: readonly ChatStopTargetVm[];
+  cache: AttachmentCache;
   isPopover: boolean;
   onPick: (agentId: string) => void;
   onClose: () => void;
 }) {
-  const cache = useProvider(DataProviders.attachmentCache);
   return (
     <div className={styles.choice} data-popover={isPopover || undefined}>
       <div className={styles.head}>

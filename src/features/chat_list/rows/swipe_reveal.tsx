@@ -4,8 +4,8 @@ import { useRead } from '../../../core/use_value';
 import { followDriver } from '../../../motion/follow_driver';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionTokens from '../../../motion/motion_tokens';
+import { watchDrag } from '../../../motion/pointer_drag';
 import { useDriver } from '../../../motion/use_driver';
-import { watchHorizontalDrag } from './horizontal_drag';
 import styles from './swipe_reveal.module.css';
 
 /** The width of the actions, and how far the row can be pulled. */
@@ -65,20 +65,24 @@ export function SwipeReveal({
         panel.current?.style.setProperty('width', `${Math.max(panelWidth, x)}px`),
       ),
       openSwipe.listen((key) => onOtherOpened(key)),
-      watchHorizontalDrag(row, {
-        onStart: () => {
-          pulled.stop();
-          from = fingerWayOf(pulled.value);
+      watchDrag(
+        row,
+        { axis: 'x' },
+        {
+          onStart: () => {
+            pulled.stop();
+            from = fingerWayOf(pulled.value);
+          },
+          onMove: (distance) => {
+            pulled.value = pullOf(from - distance);
+          },
+          onEnd: (velocity) => {
+            const fling = Math.abs(velocity) >= flingVelocity;
+            release(fling ? velocity < 0 : pulled.value >= panelWidth / 2);
+          },
+          onCancel: () => release(openSwipe.value === rowKey),
         },
-        onMove: (distance) => {
-          pulled.value = pullOf(from - distance);
-        },
-        onEnd: (velocity) => {
-          const fling = Math.abs(velocity) >= flingVelocity;
-          release(fling ? velocity < 0 : pulled.value >= panelWidth / 2);
-        },
-        onCancel: () => release(openSwipe.value === rowKey),
-      }),
+      ),
     ];
     return () => {
       for (const stop of stops) stop();
