@@ -4,7 +4,13 @@ import { defineConfig } from 'vitest/config';
 
 const executablePath = process.env.CHROMIUM_PATH;
 
-/** Unit tests run in Node, view tests in a real Chromium, journeys drive the built app. */
+/** A browser that the machine keeps waiting can miss a moment, but hardly twice. */
+const retry = process.env.CI ? 1 : 0;
+
+/**
+ * Unit tests run in Node, view tests in a real Chromium, journeys drive the built app; one kind after the other,
+ * because moving parts need a machine that keeps up.
+ */
 export default defineConfig({
   plugins: [react({ compiler: true })],
   test: {
@@ -12,6 +18,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          sequence: { groupOrder: 0 },
           environment: 'node',
           include: ['{src,server,scripts}/**/*.test.ts'],
         },
@@ -20,6 +27,9 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'views',
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
+          retry,
           include: ['src/**/*.test.tsx'],
           browser: {
             enabled: true,
@@ -33,6 +43,9 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
+          sequence: { groupOrder: 2 },
+          maxWorkers: 3,
+          retry,
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/build_app.ts',

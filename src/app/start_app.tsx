@@ -5,6 +5,7 @@ import { readPersisted as readLogin } from '../data/auth/auth_repository';
 import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
 import { followSignIn } from '../data/sign_in_steps';
+import { keptDrafts } from '../features/chat/composer/kept_drafts';
 import { readPersisted as readDensity } from '../features/chat_list/chat_list_density_pref';
 import * as ChatListProviders from '../features/chat_list/chat_list_providers';
 import { readPersisted as readTheme } from '../features/me/theme_pref';
@@ -38,6 +39,8 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   });
   container.get(DataProviders.pushManager).init();
   followSignIn(container);
+  // The conversation list shows drafts from before a reload.
+  container.get(keptDrafts);
   followRoute(container);
   if (!login) await loginPage.load().catch(() => {});
   createRoot(place).render(

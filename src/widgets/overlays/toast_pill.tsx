@@ -37,7 +37,7 @@ export function ToastPillView({ pill }: { pill: ToastPill }) {
         radius={22}
         className={styles.pill}
         data-action={toast.action && true}
-        data-failed={toast.failed}
+        data-failed={toast.failed || undefined}
       >
         <ArriveFade arrive={false} token={toast.id} className={styles.icon}>
           {typeof toast.icon === 'string' ? (

@@ -1,0 +1,236 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContext, chromium, type Page } from 'playwright';
+import { build } from 'vite';
+import { storeTexts } from '../e2e/support/stored_texts';
+import { startServer } from '../server/start_server';
+import { post } from '../server/world/posting';
+
+/*
+ * One conversation in the whole app, against the local server and on a processor slowed to that of a phone: opening
+ * it, scrolling through it, an answer that grows. Beside each stands what the browser needs for the same finished
+ * elements when it gets them as plain HTML. All times are those that the main thread worked, so that they hold on a
+ * busy machine too.
+ */
+
+const slowdown = 4;
+const groupId = 'ch_product';
+const otherId = 'ch_u_demo_agent_aqi';
+/** An answer comes in so many pieces, so many a second. */
+const pieceCount = 150;
+const pieceRate = 30;
+
+/** Milliseconds. */
+interface Cost {
+  readonly work: number;
+  readonly longestTask: number;
+}
+
+const dist = process.env.DIST ?? mkdtempSync(join(tmpdir(), 'conversation-bench-'));
+if (!process.env.DIST) await build({ logLevel: 'error', build: { outDir: dist, emptyOutDir: true } });
+const server = await startServer({ port: 0, pace: 0, life: false, staticDir: dist });
+const browser = await chromium.launch({
+  executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+});
+try {
+  for (const count of [500, 2000]) await compareHistory(count);
+  await compareAnswer();
+} finally {
+  await browser.close();
+  await server.close();
+  if (!process.env.DIST) rmSync(dist, { recursive: true });
+}
+
+async function compareHistory(count: number): Promise<void> {
+  const data = server.world.channels.get(groupId)?.messages.slice(-count);
+  server.faults.answer(`GET /api/channels/${groupId}/messages`, { ok: true, data });
+  const context = await openContext();
+  const app = await openApp(context);
+  // What is measured is the conversation, not the first run of its code.
+  await openChat(app, otherId);
+  await app.goBack();
+  await app.waitForTimeout(1000);
+  const opening = await costOf(app, () => openChat(app));
+  const opened = await htmlOf(app);
+  const scrolling = await costOf(app, () => scrollUp(app, count));
+  const all = await htmlOf(app);
+  server.faults.clear();
+
+  const plain = await openPlain(context, app);
+  await show(plain, opened);
+  await show(plain, '');
+  const plainOpening = await costOf(plain, () => show(plain, opened));
+  await show(plain, all);
+  const plainScrolling = await costOf(plain, () => scrollUp(plain, count));
+  report(`opening with ${count} messages`, opening, plainOpening);
+  report(`scrolling up through them`, scrolling, plainScrolling);
+  await context.close();
+}
+
+async function compareAnswer(): Promise<void> {
+  const context = await openContext();
+  const app = await openApp(context);
+  await openChat(app);
+  const steps: string[] = [];
+  await writeAnswer(async (key) => {
+    const row = app.locator(`[data-key="${key}"]`);
+    steps.push(await row.evaluate((element) => element.innerHTML));
+  });
+  const growing = await costOf(app, () => writeAnswer(() => atPace()));
+  const html = await htmlOf(app);
+
+  const plain = await openPlain(context, app);
+  await show(plain, html);
+  const plainGrowing = await costOf(plain, async () => {
+    for (const step of steps) {
+      await plain.evaluate((html) => {
+        const row = [...document.querySelectorAll('[data-key]')].at(-1);
+        if (row) row.innerHTML = html;
+      }, step);
+      await atPace();
+    }
+  });
+  report(`an answer in ${pieceCount} pieces`, growing, plainGrowing);
+  await context.close();
+}
+
+/** An agent writes to the group, piece by piece; `onPiece` gets the key of the message's row. */
+async function writeAnswer(onPiece: (rowKey: string) => Promise<void>): Promise<void> {
+  const { world } = server;
+  const group = world.channel(groupId, 'u_demo');
+  const agentId = [...group.members.keys()].find((id) => world.agents.has(id)) ?? 'u_demo';
+  const { id: messageId, orderSeq } = post(world, group, world.user(agentId), {
+    status: 'streaming',
+  });
+  for (let seq = 1; seq <= pieceCount; seq++) {
+    const text = seq % 10 === 0 ? '。\n\n- **要点**：' : '先看现在的情况，再说';
+    const patch = { channelId: groupId, messageId, orderSeq, seq, text, done: seq === pieceCount };
+    world.push(group.members.keys(), 'msg.patch', patch);
+    await onPiece(`msg-${messageId}`);
+  }
+}
+
+function atPace(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, 1000 / pieceRate));
+}
+
+function openContext(): Promise<BrowserContext> {
+  return browser.newContext({
+    baseURL: server.url,
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    isMobile: true,
+    locale: 'zh-CN',
+  });
+}
+
+async function openApp(context: BrowserContext): Promise<Page> {
+  const page = await openPage(context);
+  const { token, user } = server.signIn.open('demo', 'demo1234');
+  await page.evaluate(storeTexts, {
+    'kelvo.auth.memberId': user.id,
+    'kelvo.auth.token': token,
+    'kelvo.auth.account': user.account,
+    'kelvo.auth.name': user.name,
+  });
+  await page.goto('/');
+  await page.locator(`[data-row="${groupId}"]`).waitFor();
+  // The code of the conversation screen is loaded ahead.
+  await page.waitForTimeout(4000);
+  return page;
+}
+
+/** A page without the app, but with its style sheets. */
+async function openPlain(context: BrowserContext, app: Page): Promise<Page> {
+  const styles = await app
+    .locator('link[rel=stylesheet]')
+    .evaluateAll((links) => links.map((link) => link.outerHTML).join(''));
+  const page = await openPage(context);
+  const viewport = '<meta name="viewport" content="width=device-width, initial-scale=1">';
+  await page.setContent(`<!doctype html>${viewport}${styles}<body><div id="app"></div>`);
+  return page;
+}
+
+async function openPage(context: BrowserContext): Promise<Page> {
+  const page = await context.newPage();
+  // The loader of this file wraps functions in a helper that the page does not know.
+  await page.addInitScript('globalThis.__name = (f) => f');
+  await page.goto('/manifest.webmanifest');
+  return page;
+}
+
+async function openChat(page: Page, id = groupId): Promise<void> {
+  await page.locator(`[data-row="${id}"]`).tap();
+  await page.locator('[data-key^="msg-"]').last().waitFor();
+  await page.waitForTimeout(2000);
+}
+
+/** The conversation screen as it stands. */
+function htmlOf(page: Page): Promise<string> {
+  return page.getByRole('region').last().evaluate((screen) => screen.outerHTML);
+}
+
+async function show(page: Page, html: string): Promise<void> {
+  await page.locator('#app').evaluate((app, html) => {
+    app.innerHTML = html;
+  }, html);
+  await page.waitForTimeout(2000);
+}
+
+async function scrollUp(page: Page, messages: number): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  const yDistance = messages * 80;
+  await devtools.send('Input.synthesizeScrollGesture', { x: 195, y: 400, yDistance, speed: 8000 });
+  await devtools.detach();
+}
+
+interface TraceEvent {
+  readonly name: string;
+  readonly ph: string;
+  readonly pid: number;
+  readonly tid: number;
+  /** Microseconds that the thread worked. */
+  readonly tdur?: number;
+}
+
+/** What the main thread of the page does during `act`. */
+async function costOf(page: Page, act: () => Promise<void>): Promise<Cost> {
+  await page.bringToFront();
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  const events: TraceEvent[] = [];
+  devtools.on('Tracing.dataCollected', ({ value }) => {
+    events.push(...(value as unknown as TraceEvent[]));
+  });
+  await devtools.send('Tracing.start', {
+    traceConfig: { includedCategories: ['toplevel', 'devtools.timeline'], excludedCategories: ['*'] },
+  });
+  await act();
+  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));
+  await devtools.send('Tracing.end');
+  await complete;
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await devtools.detach();
+
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`;
+  const frames = new Map<string, number>();
+  for (const event of events) {
+    if (event.name !== 'PrePaint') continue;
+    frames.set(threadOf(event), (frames.get(threadOf(event)) ?? 0) + 1);
+  }
+  const [[main] = ['']] = [...frames].sort((a, b) => b[1] - a[1]);
+  const tasks = events
+    .filter((event) => event.name === 'ThreadControllerImpl::RunTask' && threadOf(event) === main)
+    .map(({ tdur = 0 }) => tdur / 1000);
+  return { work: tasks.reduce((sum, ms) => sum + ms, 0), longestTask: Math.max(...tasks) };
+}
+
+function report(name: string, app: Cost, plain: Cost): void {
+  const ms = (value: number) => `${value.toFixed(0)} ms`;
+  console.log(
+    `${name.padEnd(28)} ${(app.work / plain.work).toFixed(2)} times plain HTML`,
+    `(${ms(app.work)} to ${ms(plain.work)}); longest task ${ms(app.longestTask)}`,
+    `(plain ${ms(plain.longestTask)})`,
+  );
+}

@@ -1,0 +1,76 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { Channel } from '../server/world/channel';
+import { post } from '../server/world/posting';
+import { devices, journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+function group(): Channel {
+  const chat = app.server.world.channels.get('ch_product');
+  if (!chat) throw new Error('the world has no such group');
+  return chat;
+}
+
+const fieldOf = (page: Page) => page.getByPlaceholder('发消息…');
+
+async function enter(page: Page, chat: Channel): Promise<void> {
+  await page.locator(`[data-row="${chat.id}"]`).tap();
+  await fieldOf(page).tap();
+}
+
+test('what is half written survives a reload and the turn to a tablet, its mention too', async () => {
+  const page = await app.open();
+  const chat = group();
+  await enter(page, chat);
+  await page.keyboard.type('明天 @周');
+  await page.getByRole('group', { name: '提及' }).getByRole('button', { name: '周宁' }).tap();
+  await page.keyboard.type('三点见');
+  await page.reload();
+
+  await enter(page, chat);
+  const words = '明天 @周宁 三点见';
+  await expect.poll(() => fieldOf(page).inputValue()).toBe(words);
+  await fieldOf(page).press('End');
+  await page.keyboard.type('！');
+  await page.setViewportSize(devices.pad);
+  // Beside the list, where a phone has no room for it.
+  await page.getByText('消息', { exact: true }).first().waitFor();
+  await expect.poll(() => fieldOf(page).inputValue()).toBe(`${words}！`);
+
+  await page.getByRole('button', { name: '发送' }).tap();
+  await expect.poll(() => chat.messages.at(-1)?.text).toBe(`${words}！`);
+  const [zhou] = chat.messages.at(-1)?.mentions ?? [];
+  expect(app.server.world.user(zhou ?? '').name).toBe('周宁');
+  expect(await fieldOf(page).inputValue()).toBe('');
+});
+
+test('a quoted answer that the server refuses comes back, and goes out when it may', async () => {
+  const page = await app.open();
+  const { world, faults } = app.server;
+  const chat = group();
+  const writer = [...chat.members.keys()].find((id) => id !== 'u_demo') ?? '';
+  const question = post(world, chat, world.user(writer), { text: '导出什么时候能好？' });
+  await enter(page, chat);
+  const box = await page.getByText(question.text).last().boundingBox();
+  if (!box) throw new Error('the question is not on screen');
+  const devtools = await page.context().newCDPSession(page);
+  const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] });
+  const quote = page.getByRole('button', { name: '引用回复' });
+  await quote.waitFor();
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await quote.tap();
+  await page.getByRole('button', { name: '取消引用' }).waitFor();
+
+  faults.refuseMessages = { code: 'MESSAGE_SEND_BUSY', reason: '' };
+  await fieldOf(page).fill('周五');
+  await fieldOf(page).press('Enter');
+  await page.getByText('发送太快，这条没有发出，请稍后重发').waitFor();
+  expect(await fieldOf(page).inputValue()).toBe('周五');
+  faults.clear();
+  await page.getByRole('button', { name: '发送' }).tap();
+  await expect
+    .poll(() => chat.messages.at(-1))
+    .toMatchObject({ text: '周五', replyTo: { id: question.id } });
+});

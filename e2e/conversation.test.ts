@@ -1,0 +1,219 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { Channel } from '../server/world/channel';
+import { type Message, quoteOf } from '../server/world/message';
+import { post } from '../server/world/posting';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+const me = 'u_demo';
+const groupId = 'ch_product';
+
+function chatOf(id: string): Channel {
+  const chat = app.server.world.channels.get(id);
+  if (!chat) throw new Error(`there is no chat ${id}`);
+  return chat;
+}
+
+/** Somebody else of the group writes. */
+function write(text: string, draft: object = {}): Message {
+  const { world } = app.server;
+  const group = chatOf(groupId);
+  const writer = [...group.members.keys()].find((id) => id !== me && !world.agents.has(id)) ?? me;
+  return post(world, group, world.user(writer), { text, ...draft });
+}
+
+const list = (page: Page) => page.getByTestId('chat-list');
+const rowOf = (page: Page, { id }: { id: string }) => page.locator(`[data-key="msg-${id}"]`);
+const offset = (page: Page) => list(page).evaluate((element) => Math.abs(Math.round(element.scrollTop)));
+
+async function openChat(page: Page, id = groupId): Promise<void> {
+  await page.locator(`[data-row="${id}"]`).tap();
+  await rowOf(page, chatOf(id).lastMessage ?? { id: '' }).waitFor();
+  // The page has come to rest.
+  await expect.poll(() => list(page).evaluate((e) => e.getBoundingClientRect().left)).toBe(0);
+}
+
+async function scrollUp(page: Page, way: number): Promise<void> {
+  await page.mouse.move(190, 400);
+  const before = await offset(page);
+  await page.mouse.wheel(0, -way);
+  await expect.poll(() => offset(page)).toBeGreaterThan(before + way / 2);
+  await page.waitForTimeout(300);
+}
+
+/** Watches the row in the middle of the screen; gives all places that it has had, frame by frame. */
+async function watchMiddle(page: Page): Promise<() => Promise<number[]>> {
+  const watched = await page.evaluateHandle(async () => {
+    const nextFrame = () => new Promise(requestAnimationFrame);
+    const atMiddle = () => document.elementFromPoint(190, 400)?.closest('[data-key]');
+    let row = atMiddle();
+    while (!row) {
+      await nextFrame();
+      row = atMiddle();
+    }
+    const tops = new Set<number>();
+    const watch = async () => {
+      for (; row?.isConnected; await nextFrame()) {
+        tops.add(Math.round(row.getBoundingClientRect().top));
+      }
+      tops.add(Number.NaN);
+    };
+    void watch();
+    return tops;
+  });
+  return () => watched.evaluate((tops) => [...tops]);
+}
+
+test('while the member reads back, nothing that comes above or below moves what is read', async () => {
+  const page = await app.open();
+  await openChat(page);
+  await scrollUp(page, 2500);
+  const places = await watchMiddle(page);
+  for (let i = 0; i < 20; i++) {
+    write(`第 ${i} 条，${'说来话长'.repeat(i)}`);
+    await page.waitForTimeout(30);
+  }
+  await page.getByRole('button', { name: '20 条新消息' }).waitFor();
+  expect(await places()).toHaveLength(1);
+});
+
+test('older pages come in above while new messages come in below', async () => {
+  const page = await app.open();
+  await openChat(page);
+  await page.mouse.move(190, 400);
+  let written = 0;
+  for (let pages = 0; pages < 4; pages++) {
+    const first = await page.locator('[data-key^="msg-"]').first().getAttribute('data-key');
+    await list(page).evaluate((element) => element.scrollTo(0, -element.scrollHeight));
+    const places = await watchMiddle(page);
+    for (let i = 0; i < 5; i++) write(`第 ${++written} 条`);
+    await expect
+      .poll(() => page.locator('[data-key^="msg-"]').first().getAttribute('data-key'))
+      .not.toBe(first);
+    await page.waitForTimeout(300);
+    expect(await places()).toHaveLength(1);
+  }
+  await page.getByRole('button', { name: `${written} 条新消息` }).tap();
+  await expect.poll(() => offset(page)).toBe(0);
+});
+
+test('a quote leads to a message far up, from where one tap leads back', async () => {
+  const page = await app.open();
+  const far = chatOf(groupId).messages.at(-3000);
+  if (!far) throw new Error('the group is too young');
+  const newest = write('这个说过了', { replyTo: quoteOf(far) });
+  await openChat(page);
+  await rowOf(page, newest).getByRole('button', { name: far.senderName }).tap();
+  await expect
+    .poll(async () => {
+      const { y = 0, height = 0 } = (await rowOf(page, far).boundingBox()) ?? {};
+      return Math.abs(y + height / 2 - 417);
+    })
+    .toBeLessThan(2);
+  await page.getByRole('button', { name: '回到最新' }).tap();
+  await rowOf(page, newest).waitFor();
+  await expect.poll(() => offset(page)).toBe(0);
+});
+
+/** An agent writes an answer of about three screens, 30 pieces a second. */
+async function streamAnswer(onPiece: (piece: number) => Promise<void> = async () => {}) {
+  const { world } = app.server;
+  const group = chatOf(groupId);
+  const agentId = [...group.members.keys()].find((id) => world.agents.has(id)) ?? me;
+  const answer = post(world, group, world.user(agentId), { status: 'streaming' });
+  const text = '先看现在的情况，再说为什么会这样。\n\n- 第一点，**完成率**低\n- 第二点，提示语难懂\n\n';
+  for (let seq = 1; seq <= 90; seq++) {
+    const patch = { channelId: groupId, messageId: answer.id, orderSeq: answer.orderSeq };
+    answer.text += text;
+    if (seq === 90) answer.status = 'done';
+    world.push(group.members.keys(), 'msg.patch', { ...patch, seq, text, done: seq === 90 });
+    await onPiece(seq);
+    await new Promise((resolve) => setTimeout(resolve, 33));
+  }
+  return answer;
+}
+
+test('an answer that grows over three screens is followed, unless the member reads it', async () => {
+  const page = await app.open();
+  await openChat(page);
+  let places: (() => Promise<number[]>) | undefined;
+  await streamAnswer(async (piece) => {
+    if (piece % 10 === 0 && piece < 50) expect(await offset(page)).toBe(0);
+    if (piece !== 50) return;
+    await scrollUp(page, 300);
+    places = await watchMiddle(page);
+  });
+  expect(await places?.()).toHaveLength(1);
+  expect(await offset(page)).toBeGreaterThan(1000);
+});
+
+test('what is written while the line is cut arrives once', async () => {
+  const page = await app.open();
+  await openChat(page);
+  const { faults } = app.server;
+  faults.refuseSockets = true;
+  faults.dropSockets();
+  const text = '断线时写的';
+  await page.getByRole('textbox').fill(text);
+  await page.getByRole('button', { name: '发送', exact: true }).tap();
+  const shown = list(page).getByText(text);
+  await shown.waitFor();
+  faults.refuseSockets = false;
+  await page.getByRole('button', { name: '重新发送' }).tap({ timeout: 20_000 });
+  const sent = () => chatOf(groupId).messages.filter((message) => message.text === text);
+  await expect.poll(() => sent().length, { timeout: 20_000 }).toBe(1);
+  const [message] = sent();
+  if (message) await rowOf(page, message).waitFor();
+  expect(await shown.count()).toBe(1);
+  expect(await offset(page)).toBe(0);
+});
+
+test('what is in an open conversation is read, and the back key closes it', async () => {
+  const group = chatOf(groupId);
+  write('在吗');
+  expect(group.unreadOf(me)).toBeGreaterThan(0);
+  const page = await app.open();
+  await openChat(page);
+  await expect.poll(() => group.unreadOf(me)).toBe(0);
+  await scrollUp(page, 800);
+  write('还在吗');
+  await page.getByRole('button', { name: '1 条新消息' }).waitFor();
+  expect(group.unreadOf(me)).toBe(1);
+  await page.getByRole('button', { name: '1 条新消息' }).tap();
+  await expect.poll(() => group.unreadOf(me)).toBe(0);
+  await page.goBack();
+  await list(page).waitFor({ state: 'detached' });
+  write('那我走了');
+  await page.locator(`[data-row="${groupId}"]`).getByText('那我走了').waitFor();
+  expect(group.unreadOf(me)).toBe(1);
+});
+
+test('the on-screen keyboard lifts the composer and the newest messages with it', async () => {
+  const page = await app.open({
+    prepare: (page) =>
+      page.addInitScript(() => {
+        const keyboard = Object.assign(new EventTarget(), { boundingRect: new DOMRect() });
+        Object.defineProperty(navigator, 'virtualKeyboard', { value: keyboard });
+      }),
+  });
+  await openChat(page);
+  const keyboard = (height: number) =>
+    page.evaluate((height) => {
+      const { virtualKeyboard } = navigator as unknown as { virtualKeyboard: EventTarget };
+      Object.assign(virtualKeyboard, { boundingRect: new DOMRect(0, 844 - height, 390, height) });
+      virtualKeyboard.dispatchEvent(new Event('geometrychange'));
+    }, height);
+  const newest = rowOf(page, chatOf(groupId).lastMessage ?? { id: '' });
+  const bottom = async () => {
+    const { y = 0, height = 0 } = (await newest.boundingBox()) ?? {};
+    return Math.round(y + height);
+  };
+  const before = await bottom();
+  await page.getByRole('textbox').tap();
+  await keyboard(300);
+  await expect.poll(bottom).toBe(before - 300);
+  await page.screenshot({ path: '/tmp/cv/keyboard.png' });
+  await keyboard(0);
+  await expect.poll(bottom).toBe(before);
+});
