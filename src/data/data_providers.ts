@@ -305,7 +305,9 @@ export const missionCardCounts: Provider<MissionCardCounts> = provider(
   'missionCardCounts',
   (ref) => {
     const client = ref.get(restClient);
-    return new MissionCardCounts((missionId) => client.fetchMissionCounts(missionId));
+    const counts = new MissionCardCounts((missionId) => client.fetchMissionCounts(missionId));
+    ref.onDispose(() => counts.dispose());
+    return counts;
   },
 );
 

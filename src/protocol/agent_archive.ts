@@ -13,7 +13,7 @@ import {
 import { asMap, asStringList, asText, type JsonMap } from '../core/wire_json';
 import * as AgentThinkingLevels from './agent_thinking_levels';
 import { AgentModelView } from './model';
-import { bodyOf } from './request_body';
+import { withoutAbsent } from './request_body';
 import { thinkingLevelMapFromJson } from './thinking_caps';
 
 export const AgentOwner = record({
@@ -87,5 +87,5 @@ export interface AgentPatch {
 
 /** Empty when there is nothing to change. */
 export function agentPatchBody({ allowedTools, ...changes }: AgentPatch): JsonMap {
-  return bodyOf({ ...changes, toolPolicy: allowedTools && { allowedTools } });
+  return withoutAbsent({ ...changes, toolPolicy: allowedTools && { allowedTools } });
 }

@@ -2,6 +2,7 @@ import {
   flag,
   integer,
   listOf,
+  mapOf,
   optional,
   optionalInteger,
   optionalText,
@@ -11,7 +12,7 @@ import {
   text,
   textList,
 } from '../core/record';
-import { asMap, intOr } from '../core/wire_json';
+import { intOr } from '../core/wire_json';
 import { Message } from './message';
 
 export const Channel = record({
@@ -91,11 +92,7 @@ export type ChannelMosaic = RecordOf<typeof ChannelMosaic>;
 
 /** Mosaics by channel id; entries that are no maps are skipped. */
 export function mosaicsFromJson(value: unknown): ReadonlyMap<string, ChannelMosaic> {
-  const mosaics = new Map<string, ChannelMosaic>();
-  for (const [channelId, entry] of Object.entries(asMap(value) ?? {})) {
-    if (asMap(entry)) mosaics.set(channelId, ChannelMosaic.fromJson(entry));
-  }
-  return mosaics;
+  return mapOf(ChannelMosaic).read(value, {});
 }
 
 export const ProjectChannelView = record({

@@ -3,6 +3,8 @@
  * sent; what is absent is left out of it. `ts` is the moment of building, in epoch milliseconds.
  */
 
+import { withoutAbsent } from './request_body';
+
 /** What the server may send in a short form. */
 const pushFeatures = ['cardPatch', 'channelPatch', 'recalledRange'] as const;
 
@@ -132,9 +134,4 @@ export function clientMemoryCmdEnvelope(fields: {
     limit,
     memoryId: memoryId || undefined,
   } as const);
-}
-
-/** The same fields in the same order, without those that are undefined. */
-function withoutAbsent<T extends object>(fields: T): T {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T;
 }

@@ -10,7 +10,7 @@ import {
   text,
 } from '../core/record';
 import { asMap, asStringList, asText, type JsonMap } from '../core/wire_json';
-import { bodyOf } from './request_body';
+import { withoutAbsent } from './request_body';
 import { type ThinkingLevelMap, thinkingLevelMapFromJson } from './thinking_caps';
 
 const api = () => text('openai-completions');
@@ -73,7 +73,7 @@ export interface ProviderDraft {
 }
 
 export function providerBody(draft: ProviderDraft): JsonMap {
-  return bodyOf({ ...draft, apiKey: draft.apiKey || undefined });
+  return withoutAbsent({ ...draft, apiKey: draft.apiKey || undefined });
 }
 
 /** A new model, or the changes of one: what is not given stays as it is. */
@@ -95,7 +95,7 @@ export interface ProviderModelDraft {
 }
 
 export function providerModelBody({ apiKey, ...draft }: ProviderModelDraft): JsonMap {
-  return bodyOf({
+  return withoutAbsent({
     ...draft,
     ...(apiKey === null ? { clearApiKey: true } : { apiKey: apiKey || undefined }),
   });

@@ -56,10 +56,10 @@ class StandInSocket implements WsSocket {
 
 type Receivers = ConstructorParameters<typeof WsConnectionManager>[0]['receivers'];
 
-/** Stands in for every store of the manager and notes what is called, as in "messages.applyPatch". */
+/** Stands in for every store of the manager and notes its calls, as in "contacts.setBackground true". */
 export function storesThatNote(calls: string[]): Receivers {
-  const noting = (name: string) => async () => {
-    calls.push(name);
+  const noting = (name: string) => async (fact?: unknown) => {
+    calls.push(typeof fact === 'boolean' ? `${name} ${fact}` : name);
   };
   const store = (name: string) =>
     new Proxy(

@@ -105,8 +105,8 @@ describe('background and foreground', () => {
     expect(takeCalls()).toEqual([
       'decisions.flushDismisses',
       'projects.deferMergeWindow',
-      'presence.setBackground',
-      'contacts.setBackground',
+      'presence.setBackground true',
+      'contacts.setBackground true',
     ]);
     expect(sockets.last.sent.at(-1)).toMatchObject({ kind: 'client.state', foreground: false });
     expect(sockets.last.closed).toBe(false);
@@ -134,6 +134,19 @@ describe('background and foreground', () => {
       ['client.state', true],
       ['msg.send', undefined],
     ]);
+    manager.stop();
+  });
+
+  test('a sign-in that ended in the background leaves the next one to read what it looks at', () => {
+    const { manager, lifecycle, takeCalls } = startedManager();
+    lifecycle.state.value = 'paused';
+    manager.stop();
+    lifecycle.state.value = 'resumed';
+    takeCalls();
+    manager.start('m2', 't2');
+    expect(takeCalls()).toEqual(
+      expect.arrayContaining(['presence.setBackground false', 'contacts.setBackground false']),
+    );
     manager.stop();
   });
 

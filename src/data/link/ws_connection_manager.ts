@@ -89,6 +89,8 @@ export class WsConnectionManager {
     const { server, lifecycle, connectivity } = this.#setup;
     this.#resynced = false;
     this.#background = inBackground(lifecycle.state.value);
+    // The last sign-in may have ended in the background, where nobody told of the return.
+    this.#setDemand(this.#background);
     const create = this.#setup.createClient ?? ((login) => new KelvoWsClient(login));
     const client = create({ url: wsUrl(server), memberId, token });
     this.#client = client;

@@ -50,6 +50,8 @@ export abstract class MessageHistory extends MessageTimelines {
   protected readonly calls: MessageCalls;
   /** Counts the reconnects. */
   #connection = 0;
+  /** By the messages around one, what the live link brought while they were on their way. */
+  readonly #sinceOf = new WeakMap<readonly Message[], LiveSince>();
 
   constructor(previews: MessagePreviews, calls: MessageCalls) {
     super(previews);
@@ -93,10 +95,9 @@ export abstract class MessageHistory extends MessageTimelines {
   #takeNewest(channelId: string, channel: CachedChannel, { answer, since }: PageAnswer): void {
     const scope = this.scopeOf(channelId);
     const merged = mergeNewestPage({
-      held: this.#confirmedOf(channel),
+      held: this.#inScope(channelId, this.#confirmedOf(channel)),
       page: answer,
       since,
-      scope,
       sameScope: channel.scope === scope,
       doubtFrom: channel.doubtFrom,
     });
@@ -172,7 +173,11 @@ export abstract class MessageHistory extends MessageTimelines {
   }
 
   /** Takes messages that reach up to the newest one; how many were new. */
-  prependHistory(channelId: string, messages: readonly Message[], since = new LiveSince()): number {
+  prependHistory(
+    channelId: string,
+    messages: readonly Message[],
+    since = this.#sinceOf.get(messages) ?? new LiveSince(),
+  ): number {
     const main = this.cache.get(channelId)?.main;
     const answer = this.#inScope(channelId, messages);
     const missing = answer.filter(({ id }) => !main?.has(id));
@@ -212,8 +217,10 @@ export abstract class MessageHistory extends MessageTimelines {
     const connection = this.#connection;
     const { answer, since } = await channel.pages.wait(this.calls.fetchMessageContext(target));
     if (this.cache.get(channelId) !== channel) throw new Error('the chat was emptied meanwhile');
+    const messages = answer.messages.map((message) => since.grown(message));
+    this.#sinceOf.set(messages, since);
     return {
-      messages: answer.messages.map((message) => since.grown(message)),
+      messages,
       // What was missed while the link was broken lies between these messages and those held.
       hasMoreAfter: answer.hasMoreAfter || connection !== this.#connection,
     };
@@ -222,6 +229,7 @@ export abstract class MessageHistory extends MessageTimelines {
   /** From now on the chat shows these messages, until they are paged up to the newest ones. */
   enterWindow(channelId: string, messages: readonly Message[]): void {
     this.cache.touch(channelId).window = new Timeline(messages);
+    this.#sinceOf.get(messages)?.replayChanges();
     this.changes.emit({ channelId, type: 'reset' });
   }
 

@@ -287,6 +287,27 @@ test('messages around one far back are shown until they reach the newest', async
   expect(shown()).toBe(ids(messages(99, 200)));
 });
 
+test('messages around one far back know what came while they were on their way', async () => {
+  const { repository, server, shown, load, receive } = setUp();
+  repository.openChannel('c');
+  await load(messages(150, 199));
+  const locate = async (answer: object) => {
+    const window = repository.fetchContextWindow({ channelId: 'c', messageId: 'm100', userId: 'u' });
+    receive(message('reply', 300, { text: '', status: 'streaming' }));
+    repository.applyRecall(ClientMsgRecalledEnvelope.of({ channelId: 'c', messageId: 'm100' }));
+    await server.next().answer(answer);
+    return (await window).messages;
+  };
+  repository.enterWindow('c', await locate({ messages: messages(90, 110), hasMoreAfter: true }));
+  expect(repository.viewMessagesOf('c')[10]?.status).toBe('recalled');
+
+  repository.exitWindow('c');
+  const whole = await locate({ messages: messages(100, 199), hasMoreAfter: false });
+  repository.prependHistory('c', whole);
+  expect(shown()).toBe(`${ids(messages(100, 199))} reply`);
+  expect(repository.messagesOf('c')[0]?.status).toBe('recalled');
+});
+
 test('30 closed chats stay, and those with something unfinished besides', async () => {
   const { repository, receive } = setUp();
   const held = (channelId: string) => repository.messagesOf(channelId).length > 0;

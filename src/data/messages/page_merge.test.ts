@@ -11,7 +11,6 @@ function merge(values: Partial<NewestPage>): readonly Message[] {
     held: [],
     page: [],
     since: new LiveSince(),
-    scope: undefined,
     sameScope: true,
     doubtFrom: undefined,
     ...values,
@@ -20,7 +19,6 @@ function merge(values: Partial<NewestPage>): readonly Message[] {
 }
 
 const streaming = (text: string) => message('r', 60, { text, status: 'streaming' });
-const project = { projectKey: 'p' };
 
 /** The messages with these numbers; runs as in "1-50". */
 function numbered(numbers: string): Message[] {
@@ -54,13 +52,6 @@ interface Case {
   page: string;
   doubtFrom?: number;
 }
-
-test('a page of a session drops the messages of others', () => {
-  const held = [message('a', 1), message('b', 2, project)];
-  const page = [message('b', 2, project), message('c', 3, project)];
-  expect(ids(merge({ held, page, scope: 'p' }))).toBe('b c');
-  expect(ids(merge({ held, page: [message('a', 1)], scope: 'none' }))).toBe('a');
-});
 
 test.each([
   ['the page is older', 'Hello wor', 'Hello', [], 'Hello wor'],

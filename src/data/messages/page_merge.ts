@@ -1,17 +1,15 @@
 import type { Message } from '../../protocol/message';
 import type { LiveSince } from './pages_on_the_way';
-import { compareMessages, scopeKeyOf } from './timeline';
+import { compareMessages } from './timeline';
 
 /** Messages in a full page of history; a shorter one ends where the history does. */
 export const pageSize = 50;
 
 export interface NewestPage {
-  /** The confirmed messages held so far, in their order. */
+  /** The confirmed messages held so far of the page's session, in their order. */
   readonly held: readonly Message[];
   readonly page: readonly Message[];
   readonly since: LiveSince;
-  /** The session of the page; none when it holds those of all. */
-  readonly scope: string | undefined;
   /** `held` was loaded for the same session. */
   readonly sameScope: boolean;
   /** From this one of `held` on there may be holes. */
@@ -23,7 +21,7 @@ export interface NewestPage {
  * the moment in which it was written: what came over the live link since then stands.
  */
 export function mergeNewestPage(newest: NewestPage): Message[] {
-  const { held, page, since, scope } = newest;
+  const { held, page, since } = newest;
   const heldById = new Map(held.map((message) => [message.id, message]));
   const merged = page.map((message) => {
     const old = heldById.get(message.id);
@@ -39,7 +37,7 @@ export function mergeNewestPage(newest: NewestPage): Message[] {
   );
   if (start && joinsOn(newest, start)) merged.push(...older);
   merged.push(...later);
-  return scope === undefined ? merged : merged.filter((message) => scopeKeyOf(message) === scope);
+  return merged;
 }
 
 /**

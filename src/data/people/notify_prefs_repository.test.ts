@@ -50,6 +50,9 @@ test('a reload keeps what changed since it was asked for', async () => {
   answer(view(false, 'bob'));
   await refreshing;
   expect([...state(), prefs.isPeerHidden('bob')]).toEqual([true, true, true]);
+  // From then on the switch is the member's again.
+  await prefs.setHideDetail(false);
+  expect(prefs.hideDetail).toBe(false);
 });
 
 test('a reload does not flip a switch that is being written', async () => {
