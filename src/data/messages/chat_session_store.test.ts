@@ -15,6 +15,7 @@ function setUp(peerId = 'agent_a') {
     getChannelProjectSelection: vi.fn(async () => session.selection),
     putChannelProjectSelection: vi.fn(async (_: string, projectId: string) => at(projectId)),
     fetchChannelProjectSummary: vi.fn(async () => session.buckets),
+    pageChannelProjectOptions: async () => ({ items: [], nextCursor: undefined }),
   };
   const store = new ChatSessionStore({
     memberId: () => 'me',

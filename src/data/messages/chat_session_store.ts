@@ -1,6 +1,10 @@
 import { Emitter } from '../../core/notifier';
 import type { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
 import type { Message } from '../../protocol/message';
+import {
+  type DmProjectOptionClient,
+  DmProjectOptionSearch,
+} from '../projects/dm_project_option_search';
 import { plainScope } from './timeline';
 
 /** A direct chat with an agent that has a session for each of its projects, and a plain one. */
@@ -21,13 +25,15 @@ interface ChannelRow {
   readonly peerId?: string;
 }
 
+interface ChatSessionCalls extends DmProjectOptionClient {
+  getChannelProjectSelection(channelId: string): Promise<DmProjectSelection>;
+  putChannelProjectSelection(channelId: string, projectId: string): Promise<DmProjectSelection>;
+  fetchChannelProjectSummary(channelId: string): Promise<readonly ProjectBucketSummary[]>;
+}
+
 interface ChatSessionSetup {
   memberId: () => string | undefined;
-  calls: {
-    getChannelProjectSelection(channelId: string): Promise<DmProjectSelection>;
-    putChannelProjectSelection(channelId: string, projectId: string): Promise<DmProjectSelection>;
-    fetchChannelProjectSummary(channelId: string): Promise<readonly ProjectBucketSummary[]>;
-  };
+  calls: ChatSessionCalls;
   channels: {
     readonly guideChannelIdSet: ReadonlySet<string>;
     channelOf(channelId: string): ChannelRow | undefined;
@@ -86,6 +92,11 @@ export class ChatSessionStore {
 
   otherSessionUnread(channelId: string): boolean {
     return (this.dmSessionOf(channelId)?.unread.size ?? 0) > 0;
+  }
+
+  /** The projects whose sessions the chat can show; the caller disposes of the search. */
+  optionSearch(channelId: string): DmProjectOptionSearch {
+    return new DmProjectOptionSearch(this.#setup.calls, channelId);
   }
 
   /** Finds out which session the chat shows, and loads its newest messages where they are missing. */

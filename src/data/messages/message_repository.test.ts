@@ -292,7 +292,11 @@ test('messages around one far back know what came while they were on their way',
   repository.openChannel('c');
   await load(messages(150, 199));
   const locate = async (answer: object) => {
-    const window = repository.fetchContextWindow({ channelId: 'c', messageId: 'm100', userId: 'u' });
+    const window = repository.fetchContextWindow({
+      channelId: 'c',
+      messageId: 'm100',
+      userId: 'u',
+    });
     receive(message('reply', 300, { text: '', status: 'streaming' }));
     repository.applyRecall(ClientMsgRecalledEnvelope.of({ channelId: 'c', messageId: 'm100' }));
     await server.next().answer(answer);

@@ -126,8 +126,8 @@ export class ContactsRepository {
 
   /** Fails with the server's error. With `force`, everything is read again from the server. */
   ensureLoaded({ force = false } = {}): Promise<void> {
-    if (this.#load) return this.#load;
     if (this.#loaded && !force) return Promise.resolve();
+    if (this.#load) return this.#load;
     const load = this.#loadAll(force).finally(() => {
       if (this.#load === load) this.#load = undefined;
     });
@@ -144,7 +144,8 @@ export class ContactsRepository {
     this.#publish();
     const page = await this.#client.fetchMyAgentsPage({ cursor }).catch(() => undefined);
     if (signIn !== this.#signIn) return;
-    if (page) {
+    // Otherwise the agents have been read anew meanwhile.
+    if (page && cursor === this.#agentsCursor) {
       this.#myAgents = [...this.#myAgents, ...page.agents.filter(isActive)];
       this.#agentsCursor = page.nextCursor;
     }

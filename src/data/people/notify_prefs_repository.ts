@@ -27,10 +27,9 @@ const defaults: Prefs = { hideDetail: false, hiddenPeers: new Set() };
 export class NotifyPrefsRepository extends ChangeNotifier {
   readonly #client: NotifyPrefsClient;
   #prefs = defaults;
-  #refreshing = false;
   #refreshAgain = false;
-  /** What changed during the reload, whose answer may not know of it. */
-  #meanwhile: PrefsChange[] = [];
+  /** While a reload runs: what has changed since, of which its answer may not know. */
+  #meanwhile?: PrefsChange[];
   #writingHideDetail = false;
   readonly #writingPeers = new Set<string>();
   /** Rises at the end of a sign-in: answers from before are dropped. */
@@ -54,8 +53,7 @@ export class NotifyPrefsRepository extends ChangeNotifier {
   /** Reads the preferences again, and once more if asked while it does. Never fails. */
   async refresh(): Promise<void> {
     this.#refreshAgain = true;
-    if (this.#refreshing) return;
-    this.#refreshing = true;
+    if (this.#meanwhile) return;
     const signIn = this.#signIn;
     while (this.#refreshAgain) {
       this.#refreshAgain = false;
@@ -69,7 +67,7 @@ export class NotifyPrefsRepository extends ChangeNotifier {
         console.warn(`[notify-prefs] 取设置失败：${error}`);
       }
     }
-    this.#refreshing = false;
+    this.#meanwhile = undefined;
   }
 
   applyUpdated({ hideDetail, peer }: ClientNotifyPrefsUpdatedEnvelope): void {
@@ -123,7 +121,7 @@ export class NotifyPrefsRepository extends ChangeNotifier {
 
   clearOnLogout(): void {
     this.#signIn += 1;
-    this.#refreshing = false;
+    this.#meanwhile = undefined;
     this.#refreshAgain = false;
     this.#writingHideDetail = false;
     this.#writingPeers.clear();
@@ -131,7 +129,7 @@ export class NotifyPrefsRepository extends ChangeNotifier {
   }
 
   #record(change: PrefsChange): void {
-    if (this.#refreshing) this.#meanwhile.push(change);
+    this.#meanwhile?.push(change);
   }
 
   /** The server's answer, but for what is being written and what changed since it was asked. */
@@ -141,7 +139,7 @@ export class NotifyPrefsRepository extends ChangeNotifier {
     for (const peerId of this.#writingPeers) {
       next = changed(next, { peer: { peerId, hidden: this.isPeerHidden(peerId) } });
     }
-    this.#set(this.#meanwhile.reduce(changed, next));
+    this.#set((this.#meanwhile ?? []).reduce(changed, next));
   }
 
   #change(change: PrefsChange): void {

@@ -75,12 +75,12 @@ test('after a failed search the results before it stay; the whole list can be as
   await pass(150);
   search.ask('fail');
   await pass(150);
-  expect([names(), search.settled]).toEqual([['a'], true]);
+  expect([names(), search.settled, search.failed]).toEqual([['a'], true, false]);
   fetchPage.mockRejectedValueOnce(new Error('offline'));
   search.ask('');
   await pass(0);
-  expect([names(), search.settled]).toEqual([[], true]);
+  expect([names(), search.settled, search.failed]).toEqual([[], true, true]);
   search.retry();
   await pass(0);
-  expect(names()).toEqual(['all']);
+  expect([names(), search.failed]).toEqual([['all'], false]);
 });

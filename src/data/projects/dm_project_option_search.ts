@@ -1,52 +1,24 @@
-import { ChangeNotifier, type Unsubscribe } from '../../core/notifier';
 import type { DmProjectOption } from '../../protocol/dm_project';
 import type { ProjectPage } from '../../protocol/page';
-import { ProjectPagedList } from '../project_paged_list';
+import { PagedSearch, type SearchPageRequest } from '../paged_search';
+import type { ProjectPagedList } from '../project_paged_list';
 
-interface OptionsClient {
+export interface DmProjectOptionClient {
   pageChannelProjectOptions(
     channelId: string,
-    page: { cursor?: string; limit?: number; q?: string; signal?: AbortSignal },
+    page: SearchPageRequest,
   ): Promise<ProjectPage<DmProjectOption>>;
 }
 
-const typingPause = 150;
-
-/** The projects that a direct chat can be assigned to, as the member searches them. */
-export class DmProjectOptionSearch extends ChangeNotifier {
-  readonly #client: OptionsClient;
-  readonly #channelId: string;
-  #query?: string;
-  #settled = false;
+/** A search among the projects that a direct chat can be assigned to. */
+export class DmProjectOptionSearch extends PagedSearch<DmProjectOption> {
   #searchable = false;
-  /** What is in view: the answer to the last query that had one. */
-  #shown?: ProjectPagedList<DmProjectOption>;
-  #unlisten?: Unsubscribe;
-  #timer?: ReturnType<typeof setTimeout>;
-  /** Of the current query; aborted once there is another one. */
-  #request = new AbortController();
 
-  constructor(client: OptionsClient, channelId: string) {
-    super();
-    this.#client = client;
-    this.#channelId = channelId;
-  }
-
-  get items(): readonly DmProjectOption[] {
-    return this.#shown?.items ?? [];
-  }
-
-  get hasMore(): boolean {
-    return this.#shown?.nextCursor !== undefined;
-  }
-
-  get paging(): boolean {
-    return this.#shown?.loadingMore ?? false;
-  }
-
-  /** The current query has its answer, if only a failure. */
-  get settled(): boolean {
-    return this.#settled;
+  constructor(client: DmProjectOptionClient, channelId: string) {
+    super({
+      fetch: (page) => client.pageChannelProjectOptions(channelId, page),
+      idOf: (option) => option.projectId,
+    });
   }
 
   /** There are so many projects that a search is of use. */
@@ -54,74 +26,12 @@ export class DmProjectOptionSearch extends ChangeNotifier {
     return this.#searchable;
   }
 
-  ask(text: string): void {
-    const query = text.trim();
-    if (query !== this.#query) this.#start(query);
-  }
-
-  retry(): void {
-    this.#start(this.#query ?? '');
-  }
-
-  /** Loads the next page; false when that failed. */
-  async more(): Promise<boolean> {
-    return (await this.#shown?.more()) ?? true;
-  }
-
-  override dispose(): void {
-    this.#drop();
-    this.#show(undefined);
-    super.dispose();
-  }
-
-  #start(query: string): void {
-    this.#drop();
-    this.#query = query;
-    this.#settled = false;
-    this.#request = new AbortController();
-    if (query === '') void this.#load(query);
-    else this.#timer = setTimeout(() => void this.#load(query), typingPause);
-  }
-
-  #drop(): void {
-    clearTimeout(this.#timer);
-    this.#request.abort();
-  }
-
-  async #load(query: string): Promise<void> {
-    const { signal } = this.#request;
-    const options = new ProjectPagedList<DmProjectOption>({
-      fetch: ({ cursor, limit }) =>
-        this.#client.pageChannelProjectOptions(this.#channelId, {
-          cursor,
-          limit,
-          q: query || undefined,
-          // Only the first page is a race with what is typed next.
-          signal: cursor === undefined ? signal : undefined,
-        }),
-      idOf: (option) => option.projectId,
-    });
-    await options.ensure();
-    if (signal.aborted) {
-      options.dispose();
-      return;
-    }
-    this.#settled = true;
-    if (options.loaded) {
-      if (query === '' && options.nextCursor !== undefined) this.#searchable = true;
-      this.#show(options);
-    } else {
-      options.dispose();
-      // After a failed search the results before it stay.
-      if (query === '') this.#show(undefined);
-    }
-    this.notify();
-  }
-
-  #show(options: ProjectPagedList<DmProjectOption> | undefined): void {
-    this.#unlisten?.();
-    this.#shown?.dispose();
-    this.#shown = options;
-    this.#unlisten = options?.listen(() => this.notify());
+  protected override take(
+    query: string,
+    options: ProjectPagedList<DmProjectOption> | undefined,
+  ): void {
+    if (query === '' && options?.nextCursor !== undefined) this.#searchable = true;
+    // Without the whole list, what was found before must not pass for it.
+    if (query === '' || options) this.show(options);
   }
 }

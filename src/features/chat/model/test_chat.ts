@@ -63,6 +63,7 @@ export class TestChat {
       putChannelProjectSelection: async (_, projectId) =>
         DmProjectSelection.of({ hasOptions: true, effectiveProjectId: projectId }),
       fetchChannelProjectSummary: async () => [],
+      pageChannelProjectOptions: async () => ({ items: [], nextCursor: undefined }),
     },
     channels: this.channels,
     messages: this.messages,
