@@ -212,7 +212,7 @@ test('what the server refuses comes back, with its mentions and its quote', asyn
   page.setReplyTarget(quoted);
   await field.click();
   await userEvent.keyboard('@Anna');
-  await screen.getByRole('group', { name: '提及' }).getByRole('button').first().click();
+  await screen.getByRole('group', { name: '提及' }).getByRole('button', { name: 'Anna' }).click();
   await userEvent.keyboard('看下{Enter}下一句');
   refuseLast();
   expect(words()).toBe('下一句\n@Anna 看下');
@@ -223,9 +223,11 @@ test('what the server refuses comes back, with its mentions and its quote', asyn
 
 test('the first of several pictures carries the words', async () => {
   const { screen, field, words, sent, sendButton } = await showComposer();
+  const album = screen.getByRole('button', { name: '相册' });
   for (const count of [1, 2, 3]) {
     await screen.getByRole('button', { name: '附件' }).click();
-    await screen.getByRole('button', { name: '相册' }).click();
+    await album.click();
+    await expect.poll(() => album.elements()).toHaveLength(0);
     await expect
       .poll(() => screen.getByRole('button', { name: '移除' }).elements())
       .toHaveLength(count);
