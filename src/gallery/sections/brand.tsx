@@ -1,9 +1,13 @@
 import { useState } from 'react';
+import { ValueNotifier } from '../../core/notifier';
 import { linear } from '../../motion/curves';
 import { MotionDriver } from '../../motion/motion_driver';
 import { KelvoLockup, lockupMetrics } from '../../widgets/brand/kelvo_lockup';
 import { KelvoMark } from '../../widgets/brand/kelvo_mark';
-import styles from './brand.module.css';
+import { Group } from '../group';
+
+/** Seconds into the intro. */
+const moments = [0.2, 0.45, 0.7, 1, 1.2, 1.6, 2, 2.4, 2.95, 3.2].map((t) => new ValueNotifier(t));
 
 function Demo() {
   const [time] = useState(() => new MotionDriver({ duration: 0, value: 10 }));
@@ -13,15 +17,25 @@ function Demo() {
     void time.animateTo(duration, duration * 1000, linear);
   };
   return (
-    <div className={styles.marks}>
-      <KelvoMark size={120} />
-      <KelvoMark size={32} />
-      <KelvoLockup zh time={time} />
-      <KelvoLockup zh={false} time={time} />
-      <button type="button" onClick={play}>
-        play the intro
-      </button>
-    </div>
+    <>
+      <Group title="Mark">
+        {[120, 64, 32].map((size) => (
+          <KelvoMark key={size} size={size} />
+        ))}
+      </Group>
+      <Group title="Lockup">
+        <KelvoLockup zh time={time} />
+        <KelvoLockup zh={false} time={time} />
+        <button type="button" onClick={play}>
+          play the intro
+        </button>
+      </Group>
+      <Group title="Moments of the intro">
+        {moments.map((moment) => (
+          <KelvoLockup key={moment.value} zh time={moment} />
+        ))}
+      </Group>
+    </>
   );
 }
 

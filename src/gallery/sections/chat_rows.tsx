@@ -8,7 +8,7 @@ import {
 import { KelvoChatRow } from '../../widgets/chat_row/chat_row';
 import type { ChatMosaicCell, ChatRowVm } from '../../widgets/chat_row/chat_row_vm';
 import { ChatListDensityIcon } from '../../widgets/chat_row/density_icon';
-import { KelvoGroupMosaic } from '../../widgets/chat_row/group_mosaic';
+import { Group } from '../group';
 import styles from './chat_rows.module.css';
 
 const accents = ['red', 'amber', 'cobalt', 'teal'] as const;
@@ -119,16 +119,16 @@ function Demo() {
   );
   return (
     <>
-      <p className={styles.tools}>
+      <Group title="Densities">
+        {chatListDensities.map((density) => (
+          <ChatListDensityIcon key={density} density={density} size={20} />
+        ))}
         {[0, 4, 5].map((count) => (
           <button key={count} type="button" onClick={() => setUnread(count)}>
             {count} unread
           </button>
         ))}
-        {chatListDensities.map((density) => (
-          <ChatListDensityIcon key={density} density={density} size={20} />
-        ))}
-      </p>
+      </Group>
       <div className={styles.lists}>
         {chatListDensities.map((density: ChatListDensity) => (
           <div key={density} style={{ width: densityMeasures[density].paneWidth }}>
@@ -137,27 +137,80 @@ function Demo() {
             ))}
           </div>
         ))}
-        <div className={styles.picker}>
-          <KelvoChatRow vm={row('Alpha alpha')} query="ALP" />
+        <div style={{ width: densityMeasures.full.paneWidth }}>
+          <KelvoChatRow vm={row('Alpha alpha', { divider: 'none' })} query="ALP" />
           <KelvoChatRow vm={row('不能选的会话')} dimmed />
         </div>
       </div>
-      <div className={styles.avatars}>
-        {[0, 1, 2, 3, 4, 5, 6, 7, 8, 9].map((n) => (
-          <div key={n}>
-            <KelvoGroupMosaic cells={cells(n)} size={48} />
-            <KelvoGroupMosaic cells={cells(n)} size={40} />
-          </div>
-        ))}
-        {accents.map((accent) => (
-          <div key={accent}>
-            <KelvoChatAvatar kind="human" accent={accent} glyph="安" size={48} dot="on" />
-            <KelvoChatAvatar kind="agent" accent={accent} glyph="启" size={48} dot="busy" />
-          </div>
-        ))}
-      </div>
+      <Avatars />
     </>
   );
+}
+
+const dots = ['none', 'on', 'busy', 'idle', 'disabled'] as const;
+
+function Avatars() {
+  return (
+    <>
+      <Group title="People and agents">
+        {accents.map((accent, i) => (
+          <KelvoChatAvatar
+            key={accent}
+            kind="human"
+            accent={accent}
+            glyph="安"
+            dot={dots[i]}
+            size={48}
+          />
+        ))}
+        {accents.map((accent, i) => (
+          <KelvoChatAvatar
+            key={accent}
+            kind="agent"
+            accent={accent}
+            glyph="启"
+            dot={dots[i + 1]}
+            size={48}
+          />
+        ))}
+        <KelvoChatAvatar
+          kind="human"
+          accent="red"
+          glyph="安"
+          dot="on"
+          size={48}
+          image={<Picture />}
+        />
+        <KelvoChatAvatar
+          kind="agent"
+          accent="red"
+          glyph="安"
+          dot="busy"
+          size={48}
+          image={<Picture />}
+        />
+      </Group>
+      {([48, 40] as const).map((size) => (
+        <Group key={size} title={`Groups, ${size}`}>
+          {Array.from({ length: 10 }, (_, n) => cells(n)).map((members) => (
+            <KelvoChatAvatar
+              key={members.length}
+              kind="group"
+              accent="red"
+              glyph=""
+              mosaic={members}
+              size={size}
+            />
+          ))}
+        </Group>
+      ))}
+    </>
+  );
+}
+
+/** In place of a photograph. */
+function Picture() {
+  return <span className={styles.picture} />;
 }
 
 export default { title: 'Chat rows', Demo };

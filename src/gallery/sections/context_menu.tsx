@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { cubic } from '../../motion/curves';
 import * as MotionTokens from '../../motion/motion_tokens';
 import { KelvoContextMenuPress } from '../../widgets/overlays/context_menu/context_menu_press';
 import type { KelvoContextMenuItem } from '../../widgets/overlays/context_menu/context_menu_view';
@@ -29,14 +28,17 @@ function Demo() {
               .showContextMenu({
                 lift,
                 items,
-                growth: { from: 0.92, curve: cubic(0.34, 1.3, 0.64, 1) },
+                growth: { from: 0.92, curve: MotionTokens.spring },
+                header: name === '季度报告' && <Header />,
                 glassKind: 'thick',
                 rowDivider: true,
               })
               .then(tell)
           }
         >
-          <div style={{ padding: 20, background: 'var(--card)', borderRadius: 16 }}>{name}</div>
+          <div style={{ padding: 20, background: 'var(--background-alt)', borderRadius: 16 }}>
+            {name}
+          </div>
         </KelvoContextMenuPress>
       ))}
       <div style={{ justifySelf: 'end', marginTop: 400 }}>
@@ -67,4 +69,10 @@ function Demo() {
   );
 }
 
-export default { title: 'context menu', Demo } satisfies GallerySection;
+function Header() {
+  return (
+    <div style={{ padding: 16, background: 'var(--card)', borderRadius: 22 }}>这里是会话的预览</div>
+  );
+}
+
+export default { title: 'Context menu', Demo } satisfies GallerySection;

@@ -6,6 +6,7 @@ import { lineIconPaths } from '../../widgets/icons/line_icon_paths';
 import { KelvoListIcon, type KelvoListIconKind } from '../../widgets/icons/list_icon';
 import { listIconPaths } from '../../widgets/icons/list_icon_paths';
 import { KelvoTabIcon } from '../../widgets/icons/tab_icon';
+import { Group } from '../group';
 import styles from './icons.module.css';
 
 const lineKinds = Object.keys(lineIconPaths) as KelvoLineIconKind[];
@@ -49,15 +50,6 @@ function Demo() {
         ))}
       </Group>
     </>
-  );
-}
-
-function Group({ title, children }: { title: string; children: ReactNode }) {
-  return (
-    <section>
-      <h3>{title}</h3>
-      <div className={styles.grid}>{children}</div>
-    </section>
   );
 }
 

@@ -47,8 +47,7 @@ function Demo() {
           messageId="gallery-answer"
           text={sampleAnswer.slice(0, length)}
           streaming={streaming}
-          trailInline={<span className={styles.cursor} />}
-          trailInlineCollapsed={!streaming}
+          trailInline={streaming && <span className={styles.cursor} />}
           trailGap={!streaming && <time className={styles.time}>18:02</time>}
         />
         {!streaming && <time className={styles.time}>18:02</time>}

@@ -1,19 +1,23 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { ArriveFade } from '../../motion/arrive_fade';
 import { BusyLabel } from '../../motion/busy_label';
 import { ContentSwap, FadeOverSwap, PreserveSwitcher, TextSwap } from '../../motion/content_swap';
 import { ExitHold, type ExitShape } from '../../motion/exit_out';
 import { FoldArrow, FoldReveal } from '../../motion/fold';
 import { MotionBadge } from '../../motion/motion_badge';
+import { useMotionReduce } from '../../motion/motion_scope';
 import { PopScale } from '../../motion/pop_scale';
 import { PreserveTween } from '../../motion/preserve_tween';
 import { Pressable, type PressKind } from '../../motion/pressable';
 import { ScrollEdgeFade } from '../../motion/scroll_edge_fade';
+import { ScrollFollow } from '../../motion/scroll_follow';
 import { SettleIn } from '../../motion/settle_in';
 import { SkeletonSwap } from '../../motion/skeleton';
 import { StaleDim } from '../../motion/stale_dim';
+import { useReduceTransparency } from '../../widgets/glass/kelvo_glass';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
+import { Group } from '../group';
 import styles from './motion.module.css';
 
 const pressKinds: PressKind[] = ['chrome', 'text', 'send', 'object'];
@@ -22,16 +26,22 @@ const shapes: ExitShape[] = ['auto', 'chip', 'drop', 'fade'];
 function Demo() {
   return (
     <>
-      <div className={styles.row}>
+      <Group title="Press">
         {pressKinds.map((kind) => (
           <Pressable key={kind} kind={kind} className={styles.box} onClick={() => undefined}>
             {kind}
           </Pressable>
         ))}
+        <Pressable kind="chrome" className={styles.box} delayed onClick={() => undefined}>
+          delayed
+        </Pressable>
+        <Pressable kind="chrome" className={styles.box} foreground onClick={() => undefined}>
+          foreground
+        </Pressable>
         <Pressable kind="chrome" className={styles.box}>
           disabled
         </Pressable>
-      </div>
+      </Group>
       <Toggled name="Exits">
         {(on) =>
           shapes.map((shape) => (
@@ -121,7 +131,7 @@ function Demo() {
           </>
         )}
       </Toggled>
-      <EdgeFade />
+      <Scrolling />
     </>
   );
 }
@@ -129,25 +139,54 @@ function Demo() {
 function Toggled({ name, children }: { name: string; children: (on: boolean) => ReactNode }) {
   const [on, setOn] = useState(false);
   return (
-    <div className={styles.row}>
+    <Group title={name}>
       <button type="button" onClick={() => setOn(!on)}>
-        {name}
+        change
       </button>
       {children(on)}
-    </div>
+    </Group>
   );
 }
 
-function EdgeFade() {
+const lines = Array.from({ length: 60 }, (_, line) => `第 ${line + 1} 行`);
+
+function Scrolling() {
   const scroller = useRef<HTMLDivElement>(null);
+  const follow = useRef<ScrollFollow>(null);
+  const reduced = useMotionReduce();
+  const solid = useReduceTransparency();
+  useEffect(() => {
+    if (!scroller.current) return;
+    const following = new ScrollFollow(scroller.current);
+    following.reduced = reduced;
+    follow.current = following;
+    return () => following.dispose();
+  }, [reduced]);
   return (
-    <ScrollEdgeFade scroller={scroller} bandHeight={32} fadeHeight={16} className={styles.edge}>
-      <div ref={scroller} className={styles.scroller}>
-        {Array.from({ length: 20 }, (_, line) => `第 ${line + 1} 行`).map((line) => (
-          <p key={line}>{line}</p>
-        ))}
-      </div>
-    </ScrollEdgeFade>
+    <Group title="Scroll edge, and scrolling by the app">
+      <ScrollEdgeFade
+        scroller={scroller}
+        bandHeight={32}
+        fadeHeight={16}
+        reduceTransparency={solid}
+        className={styles.edge}
+      >
+        <div ref={scroller} className={styles.scroller}>
+          {lines.map((line) => (
+            <p key={line}>{line}</p>
+          ))}
+        </div>
+      </ScrollEdgeFade>
+      <button type="button" onClick={() => void follow.current?.toTop()}>
+        to the top
+      </button>
+      <button type="button" onClick={() => void follow.current?.toOffset(200, { force: true })}>
+        to 200
+      </button>
+      <button type="button" onClick={() => void follow.current?.toBottom()}>
+        to the end
+      </button>
+    </Group>
   );
 }
 

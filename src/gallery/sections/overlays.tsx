@@ -23,13 +23,13 @@ function Demo() {
           <>
             <h2 style={{ margin: '12px 10px', fontSize: 17 }}>更换头像</h2>
             <KelvoSheetItem
-              icon={<KelvoLineIcon kind="pin" size={20} />}
+              icon={<KelvoLineIcon kind="camera" size={20} />}
               label="拍照"
               compact={isPopover}
               onClick={() => page.pop('camera')}
             />
             <KelvoSheetItem
-              icon={<KelvoLineIcon kind="folder" size={20} />}
+              icon={<KelvoLineIcon kind="image" size={20} />}
               label="从相册选择"
               compact={isPopover}
               onClick={() => toast.show('ok', '浮在面板之上')}
@@ -51,6 +51,9 @@ function Demo() {
       </button>
       <button type="button" onClick={() => tell(openCard(overlays))}>
         card
+      </button>
+      <button type="button" onClick={(event) => tell(openCard(overlays, at(event)))}>
+        card as a popover
       </button>
       <button
         type="button"
@@ -142,8 +145,23 @@ const noop = () => {};
 
 /** The frame of alerts whose state a screen keeps itself, with one, two and more buttons. */
 function Frames() {
+  const [loading, setLoading] = useState(false);
+  const turn = () => setLoading(!loading);
   return (
     <>
+      <KelvoAlertFrame
+        title={loading ? '正在下载' : '发现新版本'}
+        body={loading ? undefined : '修复了一些问题。点按更新，卡片会换成另一面，并随之改变高度。'}
+        sizeKey={String(loading)}
+        actions={
+          loading
+            ? [{ label: '取消', onClick: turn }]
+            : [
+                { label: '稍后', onClick: noop },
+                { label: '更新', primary: true, onClick: turn },
+              ]
+        }
+      />
       <KelvoAlertFrame
         title="设备已退出"
         body="这台设备上的登录已经失效。"
@@ -161,6 +179,7 @@ function Frames() {
         title="发现新版本"
         actions={[
           { label: '稍后再提醒我', onClick: noop },
+          { label: '跳过', onClick: noop },
           { label: '现在下载并安装', primary: true, onClick: noop },
         ]}
       />
@@ -168,7 +187,7 @@ function Frames() {
   );
 }
 
-function openCard(overlays: ReturnType<typeof useOverlays>) {
+function openCard(overlays: ReturnType<typeof useOverlays>, anchor?: DOMRect) {
   const behind = new ValueNotifier(false);
   const openFurther = async () => {
     behind.value = true;
@@ -184,8 +203,8 @@ function openCard(overlays: ReturnType<typeof useOverlays>) {
         </button>
       </div>
     ),
-    { behind },
+    { behind, anchor, preferPopover: anchor !== undefined },
   );
 }
 
-export default { title: 'overlays', Demo } satisfies GallerySection;
+export default { title: 'Overlays', Demo } satisfies GallerySection;

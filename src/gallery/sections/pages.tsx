@@ -41,4 +41,4 @@ function Sheet() {
   );
 }
 
-export default { title: 'pages', Demo } satisfies GallerySection;
+export default { title: 'Pages', Demo } satisfies GallerySection;

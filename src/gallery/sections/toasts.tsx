@@ -22,7 +22,7 @@ function Demo() {
           })
         }
       >
-        action
+        action; a plain one waits for it to go
       </button>
       <button
         type="button"
@@ -34,4 +34,4 @@ function Demo() {
   );
 }
 
-export default { title: 'toasts', Demo } satisfies GallerySection;
+export default { title: 'Toasts', Demo } satisfies GallerySection;

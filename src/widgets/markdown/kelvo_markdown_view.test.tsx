@@ -70,6 +70,21 @@ test('the cursor stands below a block that does not end with text', async () => 
   expect(box.top - (list?.bottom ?? 0)).toBe(3);
 });
 
+test('the time takes room only below a full last line, and then its own height', async () => {
+  const time = <time style={{ fontSize: 11, lineHeight: '13px' }}>18:02</time>;
+  const heightOf = async (text: string) => {
+    const { container } = await render(
+      <div style={{ width: 170 }}>
+        <KelvoMarkdownView messageId="m" text={text} trailGap={time} />
+      </div>,
+    );
+    return container.getBoundingClientRect().height;
+  };
+  expect(await heightOf('中文')).toBe(21);
+  expect(await heightOf('中文中文中文中文中文')).toBe(34);
+  expect(await heightOf('---')).toBe(14);
+});
+
 test('the numbers of a list share one column and are not selected with its text', async () => {
   const screen = await render(<KelvoMarkdownView messageId="m" text={'9. a\n10. b\n11. c'} />);
   const items = [...screen.container.querySelectorAll('li')];

@@ -22,7 +22,7 @@ export interface MarkdownSource {
 export class MarkdownDocument {
   readonly #now: () => number;
   readonly #splitter = new MarkdownChunkSplitter();
-  readonly #guard = new StreamingMarkdownGuard();
+  #guard = new StreamingMarkdownGuard();
   readonly #parsed = new WeakMap<MarkdownChunk, readonly MarkdownElement[]>();
   #blocks: readonly MarkdownElement[] = [];
   #hasStreamed = false;
@@ -56,6 +56,8 @@ export class MarkdownDocument {
 
   #readFinished(text: string, { human, mentions, repairTables }: MarkdownSource) {
     if (this.#hasStreamed) {
+      // Written anew, the answer is measured anew.
+      this.#guard = new StreamingMarkdownGuard();
       return this.#splitter.update(text).flatMap((chunk) => this.#parsedOnce(chunk));
     }
     return parseRepaired(text, { human, mentions }, !human || repairTables);

@@ -9,44 +9,57 @@ import type { InlineState } from './inline_state';
 /** A bracketed text that is longer is not the label of a link. */
 const longestLabel = 64;
 
-/** Drops a last line that holds nothing but the marks of a list, a quote, a heading, a rule or a fence. */
+/** Drops a last line that holds nothing but marks: of a list, a quote, a heading, a rule, a fence or bold text. */
 export function withoutOpenMarks(text: string): string {
   const start = text.lastIndexOf('\n') + 1;
-  return /^[ \t>]*(?:[-+*_=#~`]+|\d{1,9}[.)]?)?[ \t]*$/.test(text.slice(start))
-    ? text.slice(0, start)
-    : text;
+  const marks = text.slice(start).replace(/[ \t>]/g, '');
+  return onlyMarks.test(marks) ? text.slice(0, start) : text;
 }
+
+/** Marks, and the number of an item before them; an "x" only in the box of a task. */
+const onlyMarks = /^[-+*]?(?:\d{1,9}[.)]?)?(?:[-+*_=#~`![\]]|(?<=\[)x)*$/i;
 
 /** A parser rule: finishes the last text of a growing answer and notes which one it is. */
 export function finishEnding(state: StateCore): void {
-  if (!state.env.growing || state.src.endsWith('\n')) return;
+  // Above an empty line the text is complete; a single line end may still stand inside it.
+  if (!state.env.growing || /\n[ \t]*\n$/.test(state.src)) return;
   const last = state.tokens.findLast(
     (token) => token.nesting === 0 && (token.type !== 'inline' || token.content !== ''),
   );
+  if (!last?.children) return;
   // Inside a closed cell, or before the closing marks of a heading, the text is complete.
-  if (!last?.children || !state.src.trimEnd().endsWith(last.content.slice(-8))) return;
+  const ending = last.content.slice(-8).replace(/^.*\n/s, '');
+  if (!state.src.trimEnd().endsWith(ending)) return;
   last.content = finishText(last.content);
   state.env.growing = last.children;
 }
 
 function finishText(content: string): string {
-  // Half of a character, or a backslash that waits for what it escapes.
-  let text = content.replace(/[\ud800-\udbff\\]$/, '');
+  // Half of a character.
+  let text = content.replace(/[\ud800-\udbff]$/, '');
+  if (!openCode(text)) text = text.replace(openPiece, '').replace(openBadge, '');
   // Twice, for a picture inside a link.
   text = withoutOpenLink(withoutOpenLink(text));
   let end = text.length;
-  while ('*_~`'.includes(text.charAt(end - 1)) && end > 0) end--;
+  while ('*_~`\\'.includes(text.charAt(end - 1)) && end > 0) end--;
   text = text.slice(0, end);
-  return openCode(text) ? text + openCode(text) : text.replace(openAddress, '[$&]()');
+  const code = openCode(text);
+  return code ? text + code : text.replace(openAddress, '[$&]()');
 }
 
-/** A web address of which only the beginning is there is no link by the parser's rules yet. */
-const openAddress = /(?<=^|[\n *_~(>])(?:(?:https?|ftp):\/\/|www\.)[-a-z0-9]*$/i;
+/** An entity such as `&lt;`, a `<br>` or an address in angle brackets that has begun. */
+const openPiece = /(?:&#?\w{0,8}|<(?:[!-;=?-_a-~]*|br \/?))$/;
+
+/** A link that holds a picture, from the end of the picture on. */
+const openBadge = /\[!\[[^[\]]*\]\([^()\s]*\)[^[\]]*(?:\](?:\([^()]*)?)?$/;
+
+/** A web address whose host is still being written is no link by the parser's rules yet. */
+const openAddress = /(?<=^|[\n *_~(>])(?:(?:https?|ftp):\/\/|www\.)[-a-z0-9.]*$/i;
 
 /** Hides a label until the character after it tells a link; from then on the link shows, without its address. */
 function withoutOpenLink(text: string): string {
   const start = text.lastIndexOf('[');
-  if (start < 0 || openCode(text.slice(0, start))) return text;
+  if (start < 0 || text[start - 1] === '\\' || openCode(text.slice(0, start))) return text;
   const isImage = text[start - 1] === '!';
   const before = text.slice(0, isImage ? start - 1 : start);
   const close = text.indexOf(']', start);
