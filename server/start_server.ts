@@ -175,9 +175,10 @@ async function serveApp(app: FastifyInstance, root: string): Promise<void> {
   await app.register(fastifyStatic, {
     root,
     cacheControl: false,
-    setHeaders: (reply, path) => {
+    setHeaders: (response, path) => {
       const hashed = path.startsWith(join(root, 'assets'));
-      reply.header('cache-control', hashed ? 'public, max-age=31536000, immutable' : 'no-cache');
+      const keeping = hashed ? 'public, max-age=31536000, immutable' : 'no-cache';
+      response.setHeader('cache-control', keeping);
     },
   });
 }

@@ -10,6 +10,7 @@ import { KelvoToast } from '../widgets/overlays/kelvo_toast';
 import { KelvoToastHost } from '../widgets/overlays/toast_host';
 import styles from './gallery.module.css';
 import {
+  deviceNames,
   devices,
   type GallerySettings,
   readSettings,
@@ -71,7 +72,7 @@ export function Gallery({
         />
         <Choice
           label="Device"
-          values={['phone', 'pad'] as const}
+          values={deviceNames}
           value={settings.device}
           onChange={(device) => change({ device })}
         />

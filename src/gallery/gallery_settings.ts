@@ -1,7 +1,8 @@
 import type { GlassQuality } from '../widgets/glass/kelvo_glass';
 
 export const themes = ['light dark', 'light', 'dark'] as const;
-export const devices = { phone: [390, 844], pad: [1024, 768] } as const;
+export const devices = { phone: [390, 844], landscape: [844, 390], pad: [1024, 768] } as const;
+export const deviceNames = Object.keys(devices) as (keyof typeof devices)[];
 
 /** All of it is in the address, so that a state can be linked to and photographed. */
 export interface GallerySettings {
@@ -18,7 +19,7 @@ export function readSettings(query: string, firstSection: string): GallerySettin
   return {
     section: given.get('section') ?? firstSection,
     theme: themes.find((theme) => theme === given.get('theme')) ?? 'light dark',
-    device: given.get('device') === 'pad' ? 'pad' : 'phone',
+    device: deviceNames.find((name) => name === given.get('device')) ?? 'phone',
     glass: (['minimal', 'standard'] as const).find((q) => q === given.get('glass')) ?? 'premium',
     reduced: given.has('reduced'),
     solid: given.has('solid'),

@@ -1,8 +1,9 @@
 import { createContext, type ReactNode, useContext, useSyncExternalStore } from 'react';
+import { systemSetting } from './system_setting';
 
 const ReduceContext = createContext<boolean | undefined>(undefined);
 const MuteContext = createContext(false);
-let reducedMotion: MediaQueryList | undefined;
+const reducedMotion = systemSetting('(prefers-reduced-motion: reduce)');
 
 /** Sets reduced motion for what is below it; elsewhere the system's setting holds. */
 export function MotionReduceScope({ reduce, children }: { reduce: boolean; children: ReactNode }) {
@@ -18,27 +19,11 @@ export function MotionMuteScope({ mute, children }: { mute: boolean; children: R
 /** True when movement must give way to short fades. */
 export function useMotionReduce(): boolean {
   const set = useContext(ReduceContext);
-  const system = useSyncExternalStore(listenToSystem, systemReducesMotion);
+  const system = useSyncExternalStore(reducedMotion.listen, reducedMotion.read);
   return set ?? system;
 }
 
 /** True when views must jump to the end of whatever they animate. */
 export function useMotionMute(): boolean {
   return useContext(MuteContext);
-}
-
-export function systemReducesMotion(): boolean {
-  return systemQuery().matches;
-}
-
-/** One for the whole page: hundreds of views ask, and making a query is slow. */
-function systemQuery(): MediaQueryList {
-  reducedMotion ??= matchMedia('(prefers-reduced-motion: reduce)');
-  return reducedMotion;
-}
-
-function listenToSystem(onChange: () => void): () => void {
-  const query = systemQuery();
-  query.addEventListener('change', onChange);
-  return () => query.removeEventListener('change', onChange);
 }

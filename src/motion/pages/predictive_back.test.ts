@@ -9,6 +9,7 @@ import { BackGestures, PredictiveBack } from './predictive_back';
 let loop: HandLoop;
 let stack: PageStack;
 let page: PageEntry;
+let blocked: boolean;
 let swipe: (method: string, args?: object) => void;
 const goBack = vi.fn();
 
@@ -20,6 +21,7 @@ async function go(ms: number): Promise<void> {
 
 beforeEach(async () => {
   goBack.mockClear();
+  blocked = false;
   loop = new HandLoop();
   stack = new PageStack(new BackHistory(new FakeHistory()), loop);
   const host = {
@@ -28,7 +30,7 @@ beforeEach(async () => {
       return () => {};
     },
   };
-  new BackGestures(host, goBack).add(new PredictiveBack(stack, () => 400));
+  new BackGestures(host, goBack).add(new PredictiveBack(stack, () => ({ width: 400, blocked })));
   page = stack.open(MotionRoutes.push(() => null)) as PageEntry;
   stack.enter(page);
   await go(350);
@@ -58,6 +60,14 @@ test('a committed swipe closes the page in what is left of the way', async () =>
   expect(stack.layers.value).toHaveLength(0);
 });
 
+test('a key after a swipe is an ordinary back, also when it only tells of its end', () => {
+  swipe('start', { x: 0 });
+  swipe('commit');
+  expect(goBack).not.toHaveBeenCalled();
+  swipe('commit');
+  expect(goBack).toHaveBeenCalledOnce();
+});
+
 test('a cancelled swipe brings the page back in 250 ms', async () => {
   swipe('start', { x: 0 });
   swipe('progress', { x: 240 });
@@ -73,6 +83,7 @@ test.each([
   ['a page that must not be left', {}, () => void page.guard({ canPop: () => false })],
   ['no page at all', {}, () => stack.popAll()],
   ['muted motion', {}, () => stack.setMotion({ reduced: false, muted: true })],
+  ['something over the whole stack', {}, () => (blocked = true)],
 ])('%s is an ordinary back', (_, start, prepare) => {
   prepare();
   swipe('start', start);

@@ -14,18 +14,25 @@ export interface BackGestureEvent {
   readonly fromButton?: boolean;
 }
 
+/** Where a stack is on screen. */
+export interface StackPlace {
+  readonly width: number;
+  /** Something else lies over it, and is what the member means to leave. */
+  readonly blocked: boolean;
+}
+
 /** Milliseconds in which a page returns when the swipe is given up. */
 const returnTime = 250;
 
 /** Moves the newest page of a stack along with the finger until the system says how the swipe ends. */
 export class PredictiveBack {
   readonly #stack: PageStack;
-  readonly #width: () => number;
+  readonly #place: () => StackPlace;
   #held: { entry: PageEntry; start: BackGestureEvent } | undefined;
 
-  constructor(stack: PageStack, width: () => number) {
+  constructor(stack: PageStack, place: () => StackPlace) {
     this.#stack = stack;
-    this.#width = width;
+    this.#place = place;
   }
 
   /** False when there is no page that could follow: the swipe is then an ordinary back. */
@@ -34,7 +41,7 @@ export class PredictiveBack {
     const top = this.#stack.layers.value.at(-1);
     if (event.fromButton || this.#stack.muted || top?.phase !== 'standing') return false;
     const { entry } = top;
-    if (!entry.route.shiftsBeneath || !entry.canPop) return false;
+    if (!entry.route.shiftsBeneath || !entry.canPop || this.#place().blocked) return false;
     this.#held = { entry, start: event };
     this.#stack.drag(entry, this.#leftOnScreen(event, event));
     return true;
@@ -59,7 +66,7 @@ export class PredictiveBack {
 
   /** Never quite 0, which would mean that the page has gone. */
   #leftOnScreen(event: BackGestureEvent, start: BackGestureEvent): number {
-    const width = this.#width();
+    const { width } = this.#place();
     let swiped = event.progress;
     if (event.x !== undefined && start.x !== undefined && width > 0) {
       swiped = ((event.x - start.x) * (start.edge === 'right' ? -1 : 1)) / width;
@@ -89,7 +96,7 @@ export class BackGestures {
     this.#stop = host.listen('kelvo_mobile/back_gesture', (method, args) => {
       if (method === 'start') this.#start(readEvent(args));
       else if (method === 'progress') this.#following?.progress(readEvent(args));
-      else if (method === 'cancel') this.#following?.cancel();
+      else if (method === 'cancel') this.#end()?.cancel();
       else if (method === 'commit') this.#commit();
     });
   }
@@ -108,8 +115,16 @@ export class BackGestures {
   }
 
   #commit(): void {
-    if (this.#following) this.#following.commit();
+    const follower = this.#end();
+    if (follower) follower.commit();
     else this.#goBack();
+  }
+
+  /** A later commit without a start, as keys send it, must not find this swipe's follower. */
+  #end(): PredictiveBack | undefined {
+    const follower = this.#following;
+    this.#following = undefined;
+    return follower;
   }
 }
 
@@ -129,7 +144,10 @@ export const BackGesturesContext = createContext<BackGestures | undefined>(undef
 export function useBackGestures(stack: PageStack, view: RefObject<HTMLElement | null>): void {
   const gestures = useContext(BackGesturesContext);
   useEffect(() => {
-    const width = () => view.current?.clientWidth ?? 0;
-    return gestures?.add(new PredictiveBack(stack, width));
+    const place = () => ({
+      width: view.current?.clientWidth ?? 0,
+      blocked: !!view.current?.closest('[inert]'),
+    });
+    return gestures?.add(new PredictiveBack(stack, place));
   }, [gestures, stack, view]);
 }

@@ -63,7 +63,7 @@ export function MarkFigures() {
       <g clipPath={fill('wedge')}>
         <path
           className={styles.arm}
-          d="M73 29C81 25.5 95.6 27 95.6 39.5a6.5 6.5 0 0 1-11.6 4C80 42.2 74 42 67 42z"
+          d="M66 30C74 25 90 27 94.4 40.2A6.2 6.2 0 0 1 82.9 44.8C80.6 39.6 75 38.6 70 40.5z"
           fill={fill('person')}
         />
       </g>

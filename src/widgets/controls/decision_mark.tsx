@@ -34,7 +34,7 @@ export function KelvoDecisionQ({ diameter }: { diameter: number }) {
   return (
     <span
       className={styles.disc}
-      style={{ width: diameter, lineHeight: `${diameter}px`, fontSize }}
+      style={{ width: diameter, height: diameter, fontSize }}
       aria-hidden="true"
     >
       ?

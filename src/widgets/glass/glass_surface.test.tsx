@@ -21,6 +21,6 @@ test.each<[GlassQuality, boolean, string]>([
   );
   const look = getComputedStyle(await screen.getByText('玻璃').findElement());
   expect(look.backdropFilter).toBe(filter);
-  // Solid means that nothing shines through.
-  expect(look.backgroundColor.startsWith('rgb(')).toBe(solid);
+  // What is not blurred must not shine through.
+  expect(look.backgroundColor.startsWith('rgb(')).toBe(filter === 'none');
 });

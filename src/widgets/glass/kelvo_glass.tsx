@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useSyncExternalStore } from 'react';
+import { systemSetting } from '../../motion/system_setting';
 
 /**
  * How much the device can afford: `premium` blurs and lights the edges, `standard` blurs less, `minimal`
@@ -8,7 +9,7 @@ export type GlassQuality = 'minimal' | 'standard' | 'premium';
 
 const QualityContext = createContext<GlassQuality>('premium');
 const TransparencyContext = createContext<boolean | undefined>(undefined);
-const reducedTransparency = '(prefers-reduced-transparency: reduce)';
+const reducedTransparency = systemSetting('(prefers-reduced-transparency: reduce)');
 
 /** Sets the quality of every pane below it. */
 export function GlassQualityScope({
@@ -39,16 +40,6 @@ export function ReduceTransparencyScope({
 /** True when panes must be solid. */
 export function useReduceTransparency(): boolean {
   const set = useContext(TransparencyContext);
-  const system = useSyncExternalStore(listenToSystem, systemReducesTransparency);
+  const system = useSyncExternalStore(reducedTransparency.listen, reducedTransparency.read);
   return set ?? system;
-}
-
-function systemReducesTransparency(): boolean {
-  return matchMedia(reducedTransparency).matches;
-}
-
-function listenToSystem(onChange: () => void): () => void {
-  const query = matchMedia(reducedTransparency);
-  query.addEventListener('change', onChange);
-  return () => query.removeEventListener('change', onChange);
 }

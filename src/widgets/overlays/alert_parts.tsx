@@ -8,15 +8,20 @@ import { KelvoSpinLoader } from '../loaders/spin_loader';
 import styles from './alert.module.css';
 import { useOverlayFrame } from './overlay_frame';
 
-/** The card of every alert, in the middle of what the keyboard leaves of the screen. */
-export function AlertCard({ children }: { children: ReactNode }) {
+/** The card of every alert, in the middle of what the keyboard leaves of the screen. Higher, it scrolls. */
+export function AlertCard({ paddingTop, children }: { paddingTop?: number; children: ReactNode }) {
   const { keyboard } = useOverlayFrame();
   return (
     <KelvoGlassSurface
       glassKind="regular"
       radius={30}
       className={styles.card}
-      style={{ marginBottom: keyboard }}
+      style={{
+        marginBottom: keyboard,
+        maxHeight: `calc(100% - ${keyboard}px)`,
+        overflowY: 'auto',
+        paddingTop,
+      }}
     >
       {children}
     </KelvoGlassSurface>

@@ -34,6 +34,18 @@ test.each([
   }
 });
 
+test('a sheet with more than the screen can show stays on it, and scrolls inside', async () => {
+  const { screen, overlays } = await showOverlayApp();
+  void overlays.showSheet(() => (
+    <div data-testid="long" style={{ overflowY: 'auto' }}>
+      <div style={{ height: 3000 }} />
+    </div>
+  ));
+  const content = await screen.getByTestId('long').findElement();
+  expect(content.clientHeight).toBeGreaterThan(500);
+  expect(content.clientHeight).toBeLessThan(844);
+});
+
 test('toasts float 12 above a sheet, and fall back as soon as it is closed', async () => {
   const { screen, overlays, stack, toast } = await showOverlayApp();
   void overlays.showSheet(() => list(2));

@@ -32,7 +32,7 @@ export function ObjectAlert({
     void action.run(async () => run?.());
   };
   return (
-    <AlertCard>
+    <AlertCard paddingTop={20}>
       {head}
       {preview}
       {action.error && <AlertError message={action.error} />}
