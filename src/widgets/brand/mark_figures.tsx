@@ -63,7 +63,7 @@ export function MarkFigures() {
       <g clipPath={fill('wedge')}>
         <path
           className={styles.arm}
-          d="M66 30C74 25 90 27 94.4 40.2A6.2 6.2 0 0 1 82.9 44.8C80.6 39.6 75 38.6 70 40.5z"
+          d="M66 30C74 25 90 27 94.4 40.2A6.2 6.2 0 0 1 82.9 44.8C81.8 42.6 80 42 77 42H66z"
           fill={fill('person')}
         />
       </g>
