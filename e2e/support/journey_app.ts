@@ -81,18 +81,24 @@ async function openApp(
     expect(errors).toEqual([]);
   });
 
-  if (account) {
-    const { token, user } = server.signIn.open(account, 'demo1234');
-    // Any page of the origin will do to reach its storage, best one without the app.
-    await page.goto('/manifest.webmanifest');
-    await page.evaluate(storeTexts, {
-      'kelvo.auth.memberId': user.id,
-      'kelvo.auth.token': token,
-      'kelvo.auth.account': user.account,
-      'kelvo.auth.name': user.name,
-    });
-  }
+  // Any page of the origin will do to reach its storage, best one without the app.
+  await page.goto('/manifest.webmanifest');
+  await page.evaluate(storeTexts, {
+    // Without a graphics card a blur costs most of the time.
+    kelvo_glass_tier: `minimal|${Date.now()}|-|0|0|0`,
+    ...(account && storedLogin(server, account)),
+  });
   await prepare?.(page);
   await page.goto('/');
   return page;
+}
+
+function storedLogin(server: RunningServer, account: string) {
+  const { token, user } = server.signIn.open(account, 'demo1234');
+  return {
+    'kelvo.auth.memberId': user.id,
+    'kelvo.auth.token': token,
+    'kelvo.auth.account': user.account,
+    'kelvo.auth.name': user.name,
+  };
 }

@@ -70,7 +70,7 @@ test('a number that gets a new target goes on from where it is', async () => {
   const drawn: number[] = [];
   const ended = vi.fn();
   const view = (value: number) => (
-    <PreserveTween value={value} duration={100} draw={(_, x) => drawn.push(x)} onEnd={ended} />
+    <PreserveTween value={value} duration={500} draw={(_, x) => drawn.push(x)} onEnd={ended} />
   );
   const screen = await render(view(0));
   await screen.rerender(view(100));
