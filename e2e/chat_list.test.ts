@@ -102,6 +102,28 @@ test('a message in a chat far down brings its row to the top, and the others mak
   expect(new Set(glides).size).toBe(glides.length);
 });
 
+test('a tap opens the conversation that it was meant for, whatever moves meanwhile', async () => {
+  const page = await app.open();
+  const chat = chatAt(2);
+  await rowOf(page, chat).waitFor();
+  const { down, up } = await finger(page);
+  const { x, y } = await middleOf(page, chat);
+  await down(x, y);
+  const far = chatAt(8);
+  write(far, '插一句');
+  await rowOf(page, far).getByText('插一句').waitFor();
+  // Longer than the order of the rows needs to change.
+  await page.waitForTimeout(400);
+  await up();
+  await page.getByRole('heading', { name: chat.name }).waitFor();
+});
+
+test('the list comes also while there is no live link', async () => {
+  app.server.faults.refuseSockets = true;
+  const page = await app.open();
+  await rowOf(page, chatAt(0)).waitFor();
+});
+
 test('swiped rows are muted, pinned and deleted; what the server refuses is undone', async () => {
   const page = await app.open();
   const chat = chatAt(1);

@@ -51,6 +51,7 @@ function AppPages() {
   const auth = useProvider(DataProviders.authStore);
   const loggedIn = useRead(auth, () => auth.value.loggedIn);
   useTheme();
+  useBarColour(loggedIn);
   useBrandTitle();
   return (
     <PageStackView
@@ -82,6 +83,14 @@ function useTheme(): void {
       metas[index]?.setAttribute('media', media);
     }
   }, [mode]);
+}
+
+/** In the light, the pages before the sign-in have another colour, which goes on behind the status bar. */
+function useBarColour(loggedIn: boolean): void {
+  useLayoutEffect(() => {
+    const light = document.querySelector('meta[name="theme-color"]');
+    light?.setAttribute('content', loggedIn ? '#ffffff' : '#f2f2f7');
+  }, [loggedIn]);
 }
 
 function useBrandTitle(): void {

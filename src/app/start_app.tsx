@@ -39,6 +39,7 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   });
   container.get(DataProviders.pushManager).init();
   followSignIn(container);
+  askForChats(container);
   // The conversation list shows drafts from before a reload.
   container.get(keptDrafts);
   followRoute(container);
@@ -49,4 +50,20 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   glassTier.start();
   loadAhead(container);
   return container;
+}
+
+/** Has the conversations on their way at once. The live link takes longer to open, and reads them again. */
+function askForChats(container: ProviderContainer): void {
+  const auth = container.get(DataProviders.authStore);
+  const chats = container.get(DataProviders.channelWindow);
+  const ask = () => {
+    // A failure is the link's business, which tries again.
+    if (auth.value.loggedIn) chats.ensureFirst().catch(() => {});
+  };
+  ask();
+  container.onDispose(
+    auth.listen((now, before) => {
+      if (now.loggedIn !== before.loggedIn) ask();
+    }),
+  );
 }

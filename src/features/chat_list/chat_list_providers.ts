@@ -10,8 +10,8 @@ import { FramePacer } from './model/frame_pacer';
 export const controller: Provider<ChatListController> = provider('chatListController', (ref) => {
   const auth = ref.get(DataProviders.authStore);
   // While messages pour in, the rows have time to glide to their places before the order changes again.
-  const pacer = new FramePacer(MotionTokens.base);
-  const controller = new ChatListController({
+  const pacer = new FramePacer(() => (controller.keys.value.length > 0 ? MotionTokens.base : 0));
+  const controller: ChatListController = new ChatListController({
     channels: ref.get(DataProviders.channelRepository),
     presence: ref.get(DataProviders.presenceRepository),
     client: ref.get(DataProviders.restClient),

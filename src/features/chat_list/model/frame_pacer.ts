@@ -1,27 +1,28 @@
 /**
- * Runs work with the next frame, but leaves `pause` milliseconds between one run and the next: what comes in the
- * meantime waits, and is then done at once.
+ * Runs work with the next frame, but leaves a pause between one run and the next: what comes in the meantime waits,
+ * and is then done at once.
  */
 export class FramePacer {
-  readonly #pause: number;
-  #readyAt = 0;
+  readonly #pause: () => number;
+  #ranAt = Number.NEGATIVE_INFINITY;
   #timer?: ReturnType<typeof setTimeout>;
   #frame?: number;
 
-  constructor(pause: number) {
+  /** `pause` tells the milliseconds that are needed now. */
+  constructor(pause: () => number) {
     this.#pause = pause;
   }
 
   /** Not to be called again before `work` has run. */
   run(work: () => void): void {
     const onFrame = () => {
-      this.#readyAt = performance.now() + this.#pause;
+      this.#ranAt = performance.now();
       work();
     };
     const request = () => {
       this.#frame = requestAnimationFrame(onFrame);
     };
-    const wait = this.#readyAt - performance.now();
+    const wait = this.#ranAt + this.#pause() - performance.now();
     if (wait > 0) this.#timer = setTimeout(request, wait);
     else request();
   }

@@ -17,7 +17,9 @@ import type { Arrival } from '../../../motion/settle_in';
 import { densityMeasures } from '../../../widgets/chat_row/chat_list_density';
 import { ChatListRow, type RowSetting } from './chat_list_row';
 import styles from './chat_list_rows.module.css';
+import { moveWhole } from './move_whole';
 import type { RowRange, RowViewport } from './row_viewport';
+import { useSteadyKeys } from './use_steady_keys';
 
 type Keys = readonly string[];
 
@@ -36,7 +38,7 @@ export function ChatListRows({
 } & RowSetting) {
   const { controller, density } = setting;
   const { rowHeight } = densityMeasures[density];
-  const keys = useValue(controller.keys);
+  const keys = useSteadyKeys(controller.keys, ref);
   const live = keys.flatMap((key) => controller.rowOf(key) ?? []);
   const { shown, done } = useRowLeave(live, (row) => row.value.key);
   const order = shown.map(({ key }) => key);
@@ -56,26 +58,28 @@ export function ChatListRows({
         follows={(before, after) => !isShifted() && isSmall(before, after)}
         className={styles.flip}
       >
-        {shown.map(({ key, row, leaving }, i) => {
-          // A leaving row stays until it is gone, wherever that is.
-          if (!leaving && !present.has(key)) return null;
-          return (
-            <div
-              key={key}
-              data-row={key}
-              className={styles.place}
-              style={{ top: i * rowHeight, height: rowHeight }}
-            >
-              <ChatListRow
-                {...setting}
-                row={row}
-                leaving={leaving}
-                arrival={arrivals.get(key)}
-                onGone={done}
-              />
-            </div>
-          );
-        })}
+        <div ref={moveWhole}>
+          {shown.map(({ key, row, leaving }, i) => {
+            // A leaving row stays until it is gone, wherever that is.
+            if (!leaving && !present.has(key)) return null;
+            return (
+              <div
+                key={key}
+                data-row={key}
+                className={styles.place}
+                style={{ top: i * rowHeight, height: rowHeight }}
+              >
+                <ChatListRow
+                  {...setting}
+                  row={row}
+                  leaving={leaving}
+                  arrival={arrivals.get(key)}
+                  onGone={done}
+                />
+              </div>
+            );
+          })}
+        </div>
       </ListFlip>
     </div>
   );

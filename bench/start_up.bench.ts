@@ -1,0 +1,111 @@
+import { gzipSync } from 'node:zlib';
+import type { Page } from 'playwright';
+import { type BenchApp, withBenchApp } from './support/bench_app';
+import { slowDown } from './support/bench_browser';
+
+/*
+ * From a tap on the app's icon to the painted list of conversations, for a member who is signed in, on a processor
+ * slowed to that of a phone; and how much code that takes. The server is on the same machine, so the network costs
+ * next to nothing.
+ */
+
+const runs = 7;
+
+await withBenchApp(async (app) => {
+  const starts: Start[] = [];
+  for (let run = 0; run < runs; run++) starts.push(await timeStart(app));
+  const half = (of: keyof Start) =>
+    starts.map((start) => start[of]).sort((a, b) => a - b)[runs >> 1];
+  console.log(
+    `list painted after ${half('painted')} ms, of which the main thread worked ${half('worked')} ms;`,
+    `first paint after ${half('firstPaint')} ms (half of ${runs} starts were faster)`,
+  );
+  console.log(await sizeOfCode(app));
+});
+
+/** Milliseconds. */
+interface Start {
+  readonly firstPaint: number;
+  readonly painted: number;
+  /** What the main thread did until then: this also holds on a busy machine. */
+  readonly worked: number;
+}
+
+interface TraceEvent {
+  readonly name: string;
+  readonly pid: number;
+  readonly tid: number;
+  /** Microseconds: when it began, and how long the thread worked. */
+  readonly ts: number;
+  readonly tdur?: number;
+}
+
+async function timeStart(app: BenchApp): Promise<Start> {
+  const page = await app.openSignedIn();
+  await page.addInitScript(markList);
+  const devtools = await slowDown(page);
+  const events: TraceEvent[] = [];
+  devtools.on('Tracing.dataCollected', ({ value }) => {
+    events.push(...(value as unknown as TraceEvent[]));
+  });
+  await devtools.send('Tracing.start', {
+    traceConfig: {
+      includedCategories: ['toplevel', 'blink.user_timing'],
+      excludedCategories: ['*'],
+    },
+  });
+  await openList(page);
+  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));
+  await devtools.send('Tracing.end');
+  await complete;
+  const [firstPaint = 0, painted = 0] = await page.evaluate(() =>
+    ['first-paint', 'list'].map((name) =>
+      Math.round(performance.getEntriesByName(name)[0]?.startTime ?? 0),
+    ),
+  );
+  await page.close();
+
+  const mark = events.find(({ name }) => name === 'list');
+  const work = events
+    .filter(({ name }) => name === 'ThreadControllerImpl::RunTask')
+    .filter(({ pid, tid, ts }) => pid === mark?.pid && tid === mark.tid && ts < mark.ts)
+    .reduce((sum, { tdur = 0 }) => sum + tdur, 0);
+  return { firstPaint, painted, worked: Math.round(work / 1000) };
+}
+
+/** Runs in the page: leaves a mark as soon as the first rows have been painted. */
+function markList(): void {
+  new MutationObserver((_, observer) => {
+    if (!document.querySelector('[data-row]')) return;
+    observer.disconnect();
+    requestAnimationFrame(() => setTimeout(() => performance.mark('list')));
+  }).observe(document, { childList: true, subtree: true });
+}
+
+async function openList(page: Page): Promise<void> {
+  await page.goto('/');
+  await page.waitForFunction(() => performance.getEntriesByName('list').length > 0);
+}
+
+async function sizeOfCode(app: BenchApp): Promise<string> {
+  const page = await app.openSignedIn();
+  await page.addInitScript(markList);
+  await page.coverage.startJSCoverage();
+  await openList(page);
+  const scripts = await page.coverage.stopJSCoverage();
+  await page.close();
+
+  let [sent, loaded, executed] = [0, 0, 0];
+  for (const { source = '', functions } of scripts) {
+    sent += gzipSync(source).length;
+    loaded += source.length;
+    // Inner ranges come after those around them.
+    const ran = new Uint8Array(source.length);
+    for (const { startOffset, endOffset, count } of functions.flatMap(({ ranges }) => ranges)) {
+      ran.fill(Math.min(count, 1), startOffset, endOffset);
+    }
+    executed += ran.reduce((sum, one) => sum + one, 0);
+  }
+  const kb = (bytes: number) => `${(bytes / 1000).toFixed(0)} KB`;
+  return `${kb(sent)} of compressed script, unpacked ${kb(loaded)}, of which ${kb(executed)} ran`;
+}

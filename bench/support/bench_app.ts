@@ -1,0 +1,52 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright';
+import { build } from 'vite';
+import { storeTexts } from '../../e2e/support/stored_texts';
+import { type RunningServer, startServer } from '../../server/start_server';
+import { launchBrowser } from './bench_browser';
+
+export interface BenchApp {
+  readonly server: RunningServer;
+  readonly browser: Browser;
+  /** A page on a phone where a member is signed in; `goto('/')` starts the app. */
+  openSignedIn(): Promise<Page>;
+}
+
+/** Runs `measure` with the whole app, as it is shipped, in front of a local server. */
+export async function withBenchApp(measure: (app: BenchApp) => Promise<void>): Promise<void> {
+  const dist = mkdtempSync(join(tmpdir(), 'bench-'));
+  await build({ logLevel: 'error', build: { outDir: dist, emptyOutDir: true } });
+  const server = await startServer({ port: 0, pace: 0, life: false, staticDir: dist });
+  const browser = await launchBrowser();
+  try {
+    await measure({ server, browser, openSignedIn: () => openSignedIn(browser, server) });
+  } finally {
+    await browser.close();
+    await server.close();
+    rmSync(dist, { recursive: true });
+  }
+}
+
+async function openSignedIn(browser: Browser, server: RunningServer): Promise<Page> {
+  const page = await browser.newPage({
+    baseURL: server.url,
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    isMobile: true,
+    locale: 'zh-CN',
+  });
+  // The loader of this file wraps functions in a helper that the page does not know.
+  await page.addInitScript('globalThis.__name = (f) => f');
+  const { token, user } = server.signIn.open('demo', 'demo1234');
+  // Any page of the origin will do to reach its storage, best one without the app.
+  await page.goto('/manifest.webmanifest');
+  await page.evaluate(storeTexts, {
+    'kelvo.auth.memberId': user.id,
+    'kelvo.auth.token': token,
+    'kelvo.auth.account': user.account,
+    'kelvo.auth.name': user.name,
+  });
+  return page;
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { moveWhole } from './move_whole';
+
+test('what moves in a row goes on when the rows change places', async () => {
+  const list = (keys: readonly string[]) => (
+    <>
+      <style>{'@keyframes turn { to { rotate: 1turn } }'}</style>
+      <div ref={moveWhole}>
+        {keys.map((key) => (
+          <p key={key} style={{ animation: 'turn 60s' }}>
+            {key}
+          </p>
+        ))}
+      </div>
+    </>
+  );
+  const { container, rerender } = await render(list(['a', 'b', 'c']));
+  const rows = () => [...container.querySelectorAll('p')];
+  const before = new Map(rows().map((row) => [row.textContent, row.getAnimations()[0]]));
+  await rerender(list(['c', 'a', 'new', 'b']));
+  expect(rows().map((row) => row.textContent)).toEqual(['c', 'a', 'new', 'b']);
+  for (const [key, animation] of before) {
+    const row = rows().find(({ textContent }) => textContent === key);
+    expect(row?.getAnimations()[0]).toBe(animation);
+  }
+});
