@@ -209,6 +209,18 @@ describe('a list that is read anew', () => {
     expect(ids()).toHaveLength(150);
   });
 
+  test('can be asked for again when there is none yet', async () => {
+    server.fail = KelvoApiError.noReply();
+    await expect(list.loadFirst()).rejects.toThrow(KelvoApiError);
+    expect(list.state.value.tail).toBe('failed');
+    await list.retryMore();
+    expect(list.state.value.tail).toBe('failed');
+    server.fail = undefined;
+    await list.retryMore();
+    expect(list.state.value.tail).toBe('none');
+    expect(ids()).toHaveLength(50);
+  });
+
   test('is read once for all who need a first page, and not after that', async () => {
     await Promise.all([list.ensureFirst(), list.ensureFirst()]);
     await list.ensureFirst();

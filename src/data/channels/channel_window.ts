@@ -134,10 +134,13 @@ export class ChannelWindow {
     this.#take(page, 'up');
   }
 
-  retryMore(): Promise<void> {
-    if (this.#tail === 'failed') this.#tail = 'none';
+  async retryMore(): Promise<void> {
+    const first = this.#pages.length === 0;
+    if (this.#tail === 'failed') this.#tail = first ? 'loading' : 'none';
     this.#publish();
-    return this.loadMore();
+    // Another failure shows in the state.
+    if (first) await this.loadFirst().catch(() => {});
+    else await this.loadMore();
   }
 
   /** Whatever is on its way counts no more. */
@@ -185,8 +188,12 @@ export class ChannelWindow {
     try {
       page = await this.#client.fetchChannelPage({ memberId });
     } catch (error) {
-      // A further page that this load cut short must not look as if it were still on its way.
-      if (generation === this.#generation) this.#publish();
+      if (generation === this.#generation) {
+        // Without any page the list would look empty for good.
+        if (this.#pages.length === 0) this.#tail = 'failed';
+        // A further page that this load cut short must not look as if it were still on its way.
+        this.#publish();
+      }
       throw error;
     }
     if (generation !== this.#generation) return;

@@ -109,11 +109,9 @@ export function ChatListPage({
               density={density}
               picture={picture}
               whenEmpty={
-                loaded ? (
-                  <NoChats density={density} />
-                ) : (
-                  waiting && <ChatListSkeleton density={density} />
-                )
+                loaded
+                  ? tail === 'none' && <NoChats density={density} />
+                  : waiting && <ChatListSkeleton density={density} />
               }
               onOpen={({ channelId, title }) => onOpenChat(channelId, title)}
               onAction={onAction}

@@ -40,7 +40,8 @@ export function PageLayerView({
   const stack = usePageStack();
   const route = entry?.route;
   usePanelPlacement(page, route?.placement);
-  useHeadingName(layer);
+  // The root view holds several places, each with a heading of its own.
+  useHeadingName(layer, entry !== undefined);
   useLayerFocus(layer, active);
 
   const motion = reduced ? route?.reducedMotion : route?.motion;
