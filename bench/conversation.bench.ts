@@ -27,8 +27,8 @@ interface Cost {
   readonly longestTask: number;
 }
 
-const dist = process.env.DIST ?? mkdtempSync(join(tmpdir(), 'conversation-bench-'));
-if (!process.env.DIST) await build({ logLevel: 'error', build: { outDir: dist, emptyOutDir: true } });
+const dist = mkdtempSync(join(tmpdir(), 'conversation-bench-'));
+await build({ logLevel: 'error', build: { outDir: dist, emptyOutDir: true } });
 const server = await startServer({ port: 0, pace: 0, life: false, staticDir: dist });
 const browser = await chromium.launch({
   executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
@@ -39,7 +39,7 @@ try {
 } finally {
   await browser.close();
   await server.close();
-  if (!process.env.DIST) rmSync(dist, { recursive: true });
+  rmSync(dist, { recursive: true });
 }
 
 async function compareHistory(count: number): Promise<void> {
@@ -64,7 +64,7 @@ async function compareHistory(count: number): Promise<void> {
   await show(plain, all);
   const plainScrolling = await costOf(plain, () => scrollUp(plain, count));
   report(`opening with ${count} messages`, opening, plainOpening);
-  report(`scrolling up through them`, scrolling, plainScrolling);
+  report('scrolling up through them', scrolling, plainScrolling);
   await context.close();
 }
 
@@ -168,7 +168,10 @@ async function openChat(page: Page, id = groupId): Promise<void> {
 
 /** The conversation screen as it stands. */
 function htmlOf(page: Page): Promise<string> {
-  return page.getByRole('region').last().evaluate((screen) => screen.outerHTML);
+  return page
+    .getByRole('region')
+    .last()
+    .evaluate((screen) => screen.outerHTML);
 }
 
 async function show(page: Page, html: string): Promise<void> {
@@ -204,7 +207,10 @@ async function costOf(page: Page, act: () => Promise<void>): Promise<Cost> {
     events.push(...(value as unknown as TraceEvent[]));
   });
   await devtools.send('Tracing.start', {
-    traceConfig: { includedCategories: ['toplevel', 'devtools.timeline'], excludedCategories: ['*'] },
+    traceConfig: {
+      includedCategories: ['toplevel', 'devtools.timeline'],
+      excludedCategories: ['*'],
+    },
   });
   await act();
   const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));

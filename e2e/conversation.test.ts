@@ -25,7 +25,8 @@ function write(text: string, draft: object = {}): Message {
 
 const list = (page: Page) => page.getByTestId('chat-list');
 const rowOf = (page: Page, { id }: { id: string }) => page.locator(`[data-key="msg-${id}"]`);
-const offset = (page: Page) => list(page).evaluate((element) => Math.abs(Math.round(element.scrollTop)));
+const offset = (page: Page) =>
+  list(page).evaluate((element) => Math.abs(Math.round(element.scrollTop)));
 
 async function openChat(page: Page, id = groupId): Promise<void> {
   await page.locator(`[data-row="${id}"]`).tap();
@@ -81,20 +82,20 @@ test('while the member reads back, nothing that comes above or below moves what 
 test('older pages come in above while new messages come in below', async () => {
   const page = await app.open();
   await openChat(page);
-  await page.mouse.move(190, 400);
-  let written = 0;
-  for (let pages = 0; pages < 4; pages++) {
-    const first = await page.locator('[data-key^="msg-"]').first().getAttribute('data-key');
+  app.server.faults.delay(`GET /api/channels/${groupId}/messages`, 800);
+  const oldest = () => page.locator('[data-key^="msg-"]').first().getAttribute('data-key');
+  for (let pages = 1; pages <= 4; pages++) {
     await list(page).evaluate((element) => element.scrollTo(0, -element.scrollHeight));
+    // The rows there are built and have found their heights before the next page comes.
+    await page.waitForTimeout(500);
+    const before = await oldest();
     const places = await watchMiddle(page);
-    for (let i = 0; i < 5; i++) write(`第 ${++written} 条`);
-    await expect
-      .poll(() => page.locator('[data-key^="msg-"]').first().getAttribute('data-key'))
-      .not.toBe(first);
+    for (let i = 0; i < 5; i++) write(`第 ${pages} 页，第 ${i} 条`);
+    await expect.poll(oldest, { timeout: 3000 }).not.toBe(before);
     await page.waitForTimeout(300);
     expect(await places()).toHaveLength(1);
   }
-  await page.getByRole('button', { name: `${written} 条新消息` }).tap();
+  await page.getByRole('button', { name: '20 条新消息' }).tap();
   await expect.poll(() => offset(page)).toBe(0);
 });
 
@@ -122,7 +123,8 @@ async function streamAnswer(onPiece: (piece: number) => Promise<void> = async ()
   const group = chatOf(groupId);
   const agentId = [...group.members.keys()].find((id) => world.agents.has(id)) ?? me;
   const answer = post(world, group, world.user(agentId), { status: 'streaming' });
-  const text = '先看现在的情况，再说为什么会这样。\n\n- 第一点，**完成率**低\n- 第二点，提示语难懂\n\n';
+  const text =
+    '先看现在的情况，再说为什么会这样。\n\n- 第一点，**完成率**低\n- 第二点，提示语难懂\n\n';
   for (let seq = 1; seq <= 90; seq++) {
     const patch = { channelId: groupId, messageId: answer.id, orderSeq: answer.orderSeq };
     answer.text += text;
@@ -160,9 +162,17 @@ test('what is written while the line is cut arrives once', async () => {
   const shown = list(page).getByText(text);
   await shown.waitFor();
   faults.refuseSockets = false;
-  await page.getByRole('button', { name: '重新发送' }).tap({ timeout: 20_000 });
   const sent = () => chatOf(groupId).messages.filter((message) => message.text === text);
-  await expect.poll(() => sent().length, { timeout: 20_000 }).toBe(1);
+  const again = page.getByRole('button', { name: '重新发送' });
+  await expect
+    .poll(
+      async () => {
+        if (await again.isVisible()) await again.tap();
+        return sent().length;
+      },
+      { timeout: 20_000 },
+    )
+    .toBe(1);
   const [message] = sent();
   if (message) await rowOf(page, message).waitFor();
   expect(await shown.count()).toBe(1);
@@ -216,4 +226,13 @@ test('the on-screen keyboard lifts the composer and the newest messages with it'
   await page.screenshot({ path: '/tmp/cv/keyboard.png' });
   await keyboard(0);
   await expect.poll(bottom).toBe(before);
+});
+
+test('a conversation that could not be loaded can be tried again', async () => {
+  const page = await app.open();
+  app.server.faults.fail(`GET /api/channels/${groupId}/messages`, 500, {}, 1);
+  await page.locator(`[data-row="${groupId}"]`).tap();
+  await page.getByText('加载失败').waitFor();
+  await page.getByRole('button', { name: '重试', exact: true }).tap();
+  await rowOf(page, chatOf(groupId).lastMessage ?? { id: '' }).waitFor();
 });

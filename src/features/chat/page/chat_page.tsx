@@ -3,6 +3,7 @@ import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import * as PlatformProviders from '../../../data/platform_providers';
+import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { usePage, usePageStack } from '../../../motion/pages/page_context';
 import { type AppLifecycleState, inBackground } from '../../../platform/app_lifecycle';
@@ -66,13 +67,14 @@ function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => voi
   const { metrics } = useOverlayHost();
   const keyboard = useRead(metrics, () => metrics.value.keyboard);
   const barTop = useOverlayFrame().top;
+  const reduce = useMotionReduce();
   const header = useValue(chat.header);
   const switchVm = useValue(chat.headerSwitch);
   const measures = { '--bar-top': `${barTop}px`, '--keyboard': `${keyboard}px` };
   return (
     <ChatPageContext value={conversation}>
       <div className={styles.page} style={measures as CSSProperties}>
-        <div className={styles.column}>
+        <div className={styles.column} data-still={reduce || undefined}>
           <ConversationList conversation={conversation} />
           <div ref={conversation.composerRow}>
             <ChatComposer ref={conversation.composer} chat={chat} />
@@ -98,19 +100,25 @@ function useConversation(
   openProfile: (profile: ChatProfileRequest) => void,
 ): OpenConversation {
   const open = useProvider(openChatView);
-  const handover = useProvider(chatHandover);
-  const timing = useProvider(DataProviders.pageTiming);
-  const overlays = useOverlayHost();
+  const surroundings = {
+    handover: useProvider(chatHandover),
+    timing: useProvider(DataProviders.pageTiming),
+    contacts: useProvider(DataProviders.contactsRepository),
+    overlays: useOverlayHost(),
+    openProfile,
+  };
   const [conversation] = useState(
-    () => new OpenConversation({ chat: open(channelId), handover, timing, overlays, openProfile }),
+    () => new OpenConversation({ chat: open(channelId), ...surroundings }),
   );
   const { state: lifecycle } = useProvider(PlatformProviders.lifecycle);
+  // What comes while another page or tab covers the conversation has not been read.
+  const isCovered = useMotionMute();
   useEffect(() => {
     const tell = (state: AppLifecycleState) =>
-      conversation.chat.setForeground(!inBackground(state));
+      conversation.chat.setForeground(!isCovered && !inBackground(state));
     tell(lifecycle.value);
     return lifecycle.listen(tell);
-  }, [conversation, lifecycle]);
+  }, [conversation, lifecycle, isCovered]);
   useEffect(() => () => conversation.dispose(), [conversation]);
   return conversation;
 }

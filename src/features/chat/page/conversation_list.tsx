@@ -1,17 +1,24 @@
+import { useState } from 'react';
 import { useRead, useValue } from '../../../core/use_value';
+import { ArriveFade } from '../../../motion/arrive_fade';
 import edge from '../../../motion/scroll_edge_fade.module.css';
 import { StaleDim } from '../../../motion/stale_dim';
 import { useReduceTransparency } from '../../../widgets/glass/kelvo_glass';
+import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import type { ChatViewController } from '../model/chat_view_controller';
 import styles from './conversation_list.module.css';
 import { ListFloater } from './list_floater';
 import type { ListScroll } from './list_scroll';
 import { MessageList } from './message_list';
 import type { OpenConversation } from './open_conversation';
+import { HistoryStatus } from './top_row';
 
 /** The list of messages and what floats over it. */
 export function ConversationList({ conversation }: { conversation: OpenConversation }) {
   const { chat, scroll, locator } = conversation;
   const inWindow = useRead(chat.keys, () => chat.isWindowMode);
+  const isEmpty = useRead(chat.keys, () => chat.keys.value.length === 0);
+  const [hasWaited, setHasWaited] = useState(false);
   const unread = useValue(scroll.unreadBelow);
   const news = unread > 0 ? `${unread} 条新消息` : undefined;
   return (
@@ -21,14 +28,35 @@ export function ConversationList({ conversation }: { conversation: OpenConversat
           chat={chat}
           scroll={scroll}
           wanted={useValue(locator.wanted)}
-          hidden={useValue(locator.hidden)}
+          // What was waited for fades in.
+          hidden={useValue(locator.hidden) || (isEmpty && hasWaited)}
         />
       </StaleDim>
+      {isEmpty && <NoMessages chat={chat} onWait={() => setHasWaited(true)} />}
       <ListFloater
         label={inWindow ? '回到最新' : news}
         emphasis={!inWindow}
-        onClick={() => (inWindow ? void chat.returnToLatest() : scroll.toNewest())}
+        onClick={() => {
+          if (inWindow) void chat.returnToLatest();
+          scroll.toNewest();
+        }}
       />
+    </div>
+  );
+}
+
+/** In place of the messages, while they are on their way or when they could not be had. */
+function NoMessages({ chat, onWait }: { chat: ChatViewController; onWait: () => void }) {
+  const isLoading = useValue(chat.historyLoading);
+  const hasFailed = useValue(chat.historyFailed);
+  return (
+    <div className={styles.empty}>
+      {isLoading && (
+        <ArriveFade grace onGrace={onWait}>
+          <KelvoSpinLoader size={20} />
+        </ArriveFade>
+      )}
+      {hasFailed && <HistoryStatus failed onRetry={() => void chat.ensureHistory()} />}
     </div>
   );
 }

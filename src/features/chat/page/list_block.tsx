@@ -36,11 +36,13 @@ export function ListBlock({
     return () => place?.removeEventListener('contentvisibilityautostatechange', onChange);
   }, []);
   const height = block.keys.length * usualHeight;
+  // The browser takes a block that it has not laid out for one at the top of the list, and would hold on to it.
+  const place = { height, overflowAnchor: 'none' } as const;
   return (
     <div
       ref={element}
       className={styles.block}
-      style={built ? { containIntrinsicHeight: `auto ${height}px` } : { height }}
+      style={built ? { containIntrinsicHeight: `auto ${height}px` } : place}
     >
       {built &&
         block.keys.map((key) => <ListRow key={key} rowKey={key} chat={chat} shift={shift} />)}

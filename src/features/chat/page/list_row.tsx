@@ -11,32 +11,22 @@ import type { ListShift } from './list_shift';
 /** Of messages that are more than words. */
 const views: ChatMessageViews = {};
 
+interface ListRowProps {
+  readonly chat: ChatViewController;
+  readonly shift: ListShift;
+  readonly rowKey: string;
+}
+
 /** The row that stands for a key of the chat. */
-export function ListRow({
-  chat,
-  shift,
-  rowKey,
-}: {
-  chat: ChatViewController;
-  shift: ListShift;
-  rowKey: string;
-}) {
+export function ListRow(props: ListRowProps) {
   return (
-    <div className={styles.row} data-key={rowKey}>
-      <RowContent chat={chat} shift={shift} rowKey={rowKey} />
+    <div className={styles.row} data-key={props.rowKey}>
+      <RowContent {...props} />
     </div>
   );
 }
 
-function RowContent({
-  chat,
-  shift,
-  rowKey,
-}: {
-  chat: ChatViewController;
-  shift: ListShift;
-  rowKey: string;
-}) {
+function RowContent({ chat, shift, rowKey }: ListRowProps) {
   const message = chat.messageRows.get(rowKey);
   if (message) {
     const claimBlocks = () => shift.isArriving(rowKey);

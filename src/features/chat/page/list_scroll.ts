@@ -12,7 +12,10 @@ const touchPause = 150;
 /** In views: farther than this, the list jumps instead of running past. */
 const farAway = 1.5;
 
-type ScrolledChat = Pick<ChatViewController, 'deltas' | 'isWindowMode' | 'markReadIfNeeded'>;
+type ScrolledChat = Pick<
+  ChatViewController,
+  'keys' | 'deltas' | 'isWindowMode' | 'markReadIfNeeded'
+>;
 
 /**
  * Where the conversation stands. The scroller is turned round (`column-reverse`): its offset counts from the
@@ -33,8 +36,11 @@ export class ListScroll {
   #scroller?: HTMLElement;
   #following: boolean;
   #inWindow: boolean;
+  /** The row that must be where it was once the new rows are rendered. */
+  #anchor?: { readonly row: Element; readonly top: number };
   /** Of the last scrolling. */
   #lastOffset: number;
+  #cancelLook = () => {};
   #touching = false;
   #lastTouch = Number.NEGATIVE_INFINITY;
 
@@ -60,12 +66,14 @@ export class ListScroll {
       this.#glide.listen((offset) => {
         this.offset = offset;
       }),
+      this.#chat.keys.listen(() => this.#onKeys()),
       this.#chat.deltas.listen((delta) => this.#onDelta(delta)),
     ];
     if (this.startOffset > 0) stops.push(this.#takeStart());
     return () => {
       ending.abort();
       for (const stop of stops) stop();
+      this.#cancelLook();
       this.#glide.stop();
     };
   }
@@ -86,6 +94,15 @@ export class ListScroll {
   /** The member's hand is on the list, or was until just now: it must not move by itself. */
   get held(): boolean {
     return this.#touching || performance.now() - this.#lastTouch < touchPause;
+  }
+
+  /** The rows have changed. */
+  settle(): void {
+    const anchor = this.#anchor;
+    this.#anchor = undefined;
+    if (!anchor?.row.isConnected) return;
+    const way = anchor.top - anchor.row.getBoundingClientRect().top;
+    if (way !== 0) this.offset += way;
   }
 
   /** Scrolls to the newest message; all are read then. */
@@ -133,6 +150,12 @@ export class ListScroll {
     this.unreadBelow.value += newMessages;
   }
 
+  dispose(): void {
+    this.#glide.dispose();
+    this.unreadBelow.dispose();
+    this.contentAbove.dispose();
+  }
+
   /** Once more after a frame: only then have the rows their heights. */
   #takeStart(): Unsubscribe {
     this.offset = this.startOffset;
@@ -143,6 +166,7 @@ export class ListScroll {
 
   #follow(following: boolean): void {
     this.#following = following;
+    if (following) this.#anchor = undefined;
     // Where it follows, the browser must not hold the list in its place.
     this.#scroller?.toggleAttribute('data-following', following);
   }
@@ -167,13 +191,26 @@ export class ListScroll {
     this.#glide.stop();
   }
 
-  /** The rows are about to be rendered. */
+  /**
+   * The rows are about to change. The browser holds the list when single rows grow, but may lose its place when many
+   * come and go at once, and has none at the very end.
+   */
+  #onKeys(): void {
+    if (!this.#scroller || (this.#following && !this.held)) return;
+    const { left, top, width, height } = this.#scroller.getBoundingClientRect();
+    const middle = document.elementFromPoint(left + width / 2, top + height / 2);
+    const row = middle?.closest('[data-key]');
+    this.#anchor = row ? { row, top: row.getBoundingClientRect().top } : undefined;
+  }
+
   #onDelta({ type, appendedIsMine }: ChatViewDelta): void {
     const { isWindowMode } = this.#chat;
     if (isWindowMode !== this.#inWindow) {
       this.#inWindow = isWindowMode;
-      this.#follow(!isWindowMode);
       this.unreadBelow.value = 0;
+      if (isWindowMode) this.#follow(false);
+      // Paged up to the newest messages, the list may stand at its end.
+      else this.#cancelLook = afterFrame(() => this.#onScroll());
     }
     if (isWindowMode) return;
     const isNew = type === 'append';

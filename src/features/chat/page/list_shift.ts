@@ -51,7 +51,8 @@ export class ListShift {
     const onTouch = () => this.#freeze();
     list.addEventListener('pointerdown', onTouch);
     const stop = this.#chat.keys.listen((keys, before) => {
-      this.#change = this.mute ? undefined : this.#endBefore(keys, before);
+      const isSeen = this.#scroll.following && !this.#scroll.held && !this.mute;
+      this.#change = isSeen ? this.#endBefore(keys, before) : undefined;
     });
     return () => {
       stop();
@@ -61,7 +62,7 @@ export class ListShift {
 
   /** Whether the row comes before the member's eyes; asked while it is first rendered. */
   isArriving(key: string): boolean {
-    return this.#scroll.following && this.#change?.added.includes(key) === true;
+    return this.#change?.added.includes(key) === true;
   }
 
   /** The change has been rendered. */
@@ -75,13 +76,8 @@ export class ListShift {
       return row ? { row, way: top - row.getBoundingClientRect().top } : [];
     });
     const way = above?.way ?? 0;
-    if (!this.#scroll.following) {
-      // Only at its very end does the browser not hold the list in its place.
-      if (this.#scroll.offset === 0) this.#scroll.offset = way;
-      return;
-    }
     const { clientHeight } = this.#list.parentElement ?? this.#list;
-    if (this.#scroll.held || Math.abs(way) > farAway * clientHeight) return;
+    if (Math.abs(way) > farAway * clientHeight) return;
     for (const ghost of change.ghosts) this.#fade(ghost);
     if (way !== 0 && !this.reduce) this.#slide(way, below, change.added);
   }
@@ -133,7 +129,7 @@ export class ListShift {
 
   /** A finger takes hold of the list as it is on screen. */
   #freeze(): void {
-    if (!this.#list || !this.#slides.some(({ playState }) => playState === 'running')) return;
+    if (!this.#list || this.#slides.every(({ playState }) => playState === 'finished')) return;
     const { top } = this.#list.getBoundingClientRect();
     this.#stop();
     const way = top - this.#list.getBoundingClientRect().top;

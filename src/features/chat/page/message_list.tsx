@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { useValue } from '../../../core/use_value';
+import { useRead, useValue } from '../../../core/use_value';
 import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
+import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import type { ChatViewController } from '../model/chat_view_controller';
 import { ListBlock } from './list_block';
@@ -32,13 +33,14 @@ export function MessageList({
   const keys = useValue(chat.keys);
   const blocks = useBlocks(keys);
   const endBlocks = 2 + Math.ceil(scroll.startOffset / smallBlock);
-  const wantedBlock = wanted ? blocks.findIndex((block) => block.keys.includes(wanted)) : -2;
+  const wantedBlock = blocks.findIndex((block) => block.keys.includes(wanted ?? ''));
   const [shift] = useState(() => new ListShift(chat, scroll));
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const top = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
   const { pad } = useOverlayFrame();
+  const { metrics } = useOverlayHost();
   const reduce = useMotionReduce();
   const mute = useMotionMute();
 
@@ -55,25 +57,30 @@ export function MessageList({
     };
   }, [scroll, shift]);
   useLayoutEffect(() => {
-    if (keys.length > 0) shift.settle();
-  }, [shift, keys]);
+    if (keys.length === 0) return;
+    scroll.settle();
+    shift.settle();
+  }, [scroll, shift, keys]);
 
   const isEmpty = keys.length === 0;
+  const inWindow = useRead(chat.keys, () => chat.isWindowMode);
   useEffect(() => {
     if (isEmpty || !scroller.current || !top.current || !end.current) return;
     const oldest = { scroller: scroller.current, edge: top.current };
-    const newest = { scroller: scroller.current, edge: end.current };
     const stops = [
-      watchEdge({ ...oldest, range: -2 }, (near) => {
+      watchEdge({ ...oldest, range: 0 }, (near) => {
         scroll.contentAbove.value = !near;
       }),
       loadAtEdge({ ...oldest, range: pagingRange }, () => chat.loadOlderIfNeeded()),
-      loadAtEdge({ ...newest, range: pagingRange }, () => chat.loadNewerIfNeeded()),
     ];
+    if (inWindow) {
+      const newest = { scroller: scroller.current, edge: end.current };
+      stops.push(loadAtEdge({ ...newest, range: pagingRange }, () => chat.loadNewerIfNeeded()));
+    }
     return () => {
       for (const stop of stops) stop();
     };
-  }, [chat, scroll, isEmpty]);
+  }, [chat, scroll, isEmpty, inWindow]);
 
   const topKey = keys[0]?.startsWith('top-') && keys[0];
   return (
@@ -82,9 +89,13 @@ export function MessageList({
       className={styles.scroller}
       data-hidden={hidden || undefined}
       data-testid="chat-list"
+      onTouchMove={() => {
+        // Who reads does not write.
+        if (metrics.value.keyboard > 0) (document.activeElement as HTMLElement | null)?.blur();
+      }}
     >
       <div ref={list} className={styles.list} data-pad={pad || undefined}>
-        <div ref={top} />
+        <div ref={top} className={styles.edge} />
         {topKey && <TopRow chat={chat} atEnd={topKey === 'top-end'} />}
         {blocks.map((block, index) => (
           <ListBlock
@@ -92,7 +103,10 @@ export function MessageList({
             block={block}
             chat={chat}
             shift={shift}
-            needed={index >= blocks.length - endBlocks || Math.abs(index - wantedBlock) < 2}
+            needed={
+              index >= blocks.length - endBlocks ||
+              (wantedBlock >= 0 && Math.abs(index - wantedBlock) < 2)
+            }
           />
         ))}
         <div ref={end} />

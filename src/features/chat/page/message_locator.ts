@@ -36,6 +36,8 @@ export class MessageLocator {
     const { chat, scroll, onFailure } = this.#setup;
     const wish = ++this.#wishes;
     const isOver = () => wish !== this.#wishes;
+    clearTimeout(this.#highlight);
+    chat.setLocateHighlight(undefined);
     this.loading.value = true;
     const outcome = await chat.locateToMessage(messageId);
     if (isOver()) return;
@@ -51,7 +53,6 @@ export class MessageLocator {
     if (isOver()) return;
     this.hidden.value = false;
     chat.setLocateHighlight(messageId);
-    clearTimeout(this.#highlight);
     this.#highlight = setTimeout(() => chat.setLocateHighlight(undefined), highlightTime);
   }
 

@@ -1,6 +1,7 @@
 import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import type { MessageRejection } from '../../../data/messages/message_repository';
 import type { PageTiming } from '../../../data/page_timing';
+import type { ContactsRepository } from '../../../data/people/contacts_repository';
 import type { Message } from '../../../protocol/message';
 import type { OverlayHost } from '../../../widgets/overlays/overlay_context';
 import type { ChatPageSeam, ChatProfileRequest } from '../chat_page_seam';
@@ -16,6 +17,7 @@ interface ConversationSetup {
   readonly handover: ChatHandover;
   readonly overlays: OverlayHost;
   readonly timing: Pick<PageTiming, 'begin'>;
+  readonly contacts: Pick<ContactsRepository, 'ensureLoaded'>;
   openProfile(profile: ChatProfileRequest): void;
 }
 
@@ -32,18 +34,17 @@ export class OpenConversation implements ChatPageSeam {
   readonly composer: { current: ChatComposerHandle | null } = { current: null };
   readonly composerRow: { current: HTMLDivElement | null } = { current: null };
   readonly openProfile: ChatPageSeam['openProfile'];
-  readonly #overlays: OverlayHost;
-  readonly #timing: ConversationSetup['timing'];
+  readonly #setup: ConversationSetup;
   readonly #subscriptions: readonly Unsubscribe[];
   #opening?: Promise<void>;
   #disposed = false;
 
-  constructor({ chat, handover, overlays, timing, openProfile }: ConversationSetup) {
+  constructor(setup: ConversationSetup) {
+    const { chat, handover, openProfile } = setup;
     const { channelId } = chat;
+    this.#setup = setup;
     this.chat = chat;
     this.openProfile = openProfile;
-    this.#overlays = overlays;
-    this.#timing = timing;
     this.scroll = new ListScroll(chat, handover.take(channelId));
     this.locator = new MessageLocator({
       chat,
@@ -73,12 +74,14 @@ export class OpenConversation implements ChatPageSeam {
 
   hint(text: string, { ok = false }: { ok?: boolean } = {}): void {
     const bottom = this.toastBottom();
-    this.#overlays.toast.show(ok ? 'ok' : 'alert', text, { failed: !ok, bottom });
+    this.#setup.overlays.toast.show(ok ? 'ok' : 'alert', text, { failed: !ok, bottom });
   }
 
   toastBottom(): number | undefined {
     const top = this.composerRow.current?.getBoundingClientRect().top;
-    return top === undefined ? undefined : this.#overlays.metrics.value.height - top + toastGap;
+    return top === undefined
+      ? undefined
+      : this.#setup.overlays.metrics.value.height - top + toastGap;
   }
 
   locate(messageId: string): Promise<void> {
@@ -102,12 +105,16 @@ export class OpenConversation implements ChatPageSeam {
     this.#disposed = true;
     for (const end of this.#subscriptions) end();
     this.locator.dispose();
+    this.scroll.dispose();
     this.replyTarget.dispose();
     this.chat.dispose();
   }
 
   async #open(isTimed: boolean): Promise<void> {
-    const mark = isTimed ? this.#timing.begin('chat.open') : undefined;
+    const { contacts, timing } = this.#setup;
+    const mark = isTimed ? timing.begin('chat.open') : undefined;
+    // They name people better; the conversation does without.
+    contacts.ensureLoaded().catch(() => {});
     await this.chat.ensureHistory();
     if (this.#disposed || this.chat.historyFailed.value) mark?.cancel();
     else mark?.end();

@@ -1,0 +1,58 @@
+import type { CSSProperties } from 'react';
+import { expect, test, vi } from 'vitest';
+import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
+import type { ChatHeaderSwitchVm } from '../model/chat_header_switch_feed';
+import type { ChatHeaderVm } from '../model/chat_item_vms';
+import { ChatHeaderBar } from './chat_header_bar';
+
+const agentChat: ChatHeaderVm = {
+  title: '阿启',
+  isAgent: true,
+  accent: 'teal',
+  subtitle: '正在为本会话工作',
+  dot: 'busy',
+  isMyAgent: true,
+  isGroup: false,
+};
+
+async function showHeader(header: ChatHeaderVm, switchVm?: ChatHeaderSwitchVm) {
+  const actions = {
+    onBack: vi.fn(),
+    onInfo: vi.fn(),
+    onSwitch: vi.fn(),
+    onSearch: vi.fn(),
+    onWork: vi.fn(),
+  };
+  const { screen } = await showOverlayApp(
+    <div style={{ '--bar-top': '0px' } as CSSProperties}>
+      <ChatHeaderBar header={header} switchVm={switchVm} {...actions} />
+    </div>,
+  );
+  const labels = () =>
+    screen
+      .getByRole('button')
+      .elements()
+      .map((button) => button.getAttribute('aria-label') ?? button.textContent);
+  return { screen, labels, ...actions };
+}
+
+test('the title leads to the chat’s details, as the button does', async () => {
+  const { screen, labels, onInfo, onWork } = await showHeader(agentChat);
+  expect(labels()).toEqual(['返回', '阿启Agent正在为本会话工作', '工作状态', '聊天信息']);
+  await screen.getByText('正在为本会话工作').click();
+  await screen.getByRole('button', { name: '聊天信息' }).click();
+  expect(onInfo.mock.calls.map(([anchor]) => anchor.height)).toEqual([40, 44]);
+  await screen.getByRole('button', { name: '工作状态' }).click();
+  expect(onWork).toHaveBeenCalledOnce();
+});
+
+test('with several sessions, the title says which one this is and switches them', async () => {
+  const { screen, onInfo, onSwitch } = await showHeader(agentChat, {
+    deviceLabel: '书房的电脑',
+    sessionLabel: '日常聊天',
+    otherUnread: true,
+  });
+  await expect.element(screen.getByRole('img', { name: '其他会话有新消息' })).toBeVisible();
+  await screen.getByRole('button', { name: '切换设备或会话，当前 书房的电脑 · 日常聊天' }).click();
+  expect([onSwitch.mock.calls.length, onInfo.mock.calls.length]).toEqual([1, 0]);
+});

@@ -1,0 +1,129 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ValueNotifier } from '../../../core/notifier';
+import { override, ProviderContainer } from '../../../core/providers';
+import { ContainerContext } from '../../../core/use_provider';
+import * as DataProviders from '../../../data/data_providers';
+import { message, messages } from '../../../data/messages/stand_ins';
+import { playOut, standAt } from '../../../motion/test_time';
+import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
+import { ChatPageContext } from '../chat_page_seam';
+import { TestChat } from '../model/test_chat';
+import { ListScroll } from './list_scroll';
+import { MessageList } from './message_list';
+
+beforeEach(() => {
+  // The stand-ins for the server wait with it, which browsers do not have.
+  vi.stubGlobal('setImmediate', (run: () => void) => setTimeout(run));
+});
+
+const frame = () => new Promise(requestAnimationFrame);
+
+async function showChat(count = 40) {
+  const world = new TestChat();
+  const chat = await world.openWith(messages(1, count));
+  const scroll = new ListScroll(chat);
+  const container = new ProviderContainer([override(DataProviders.authBootstrap, undefined)]);
+  const page = {
+    channelId: 'c',
+    hint: vi.fn(),
+    toastBottom: () => undefined,
+    locate: vi.fn(async () => {}),
+    sendToBottom: vi.fn(),
+    replyTarget: new ValueNotifier(undefined),
+    setReplyTarget: vi.fn(),
+    editText: vi.fn(),
+    openProfile: vi.fn(),
+  };
+  const { screen } = await showOverlayApp(
+    <ContainerContext value={container}>
+      <ChatPageContext value={page}>
+        <MessageList chat={chat} scroll={scroll} wanted={undefined} hidden={false} />
+      </ChatPageContext>
+    </ContainerContext>,
+  );
+  const list = (await screen.getByTestId('chat-list').findElement()) as HTMLElement;
+  const topOf = (key: string) =>
+    Math.round(
+      list.querySelector(`[data-key="${key}"]`)?.getBoundingClientRect().top ?? Number.NaN,
+    );
+  await frame();
+  return { world, chat, scroll, list, topOf };
+}
+
+const touchOf = (target: EventTarget, fingers: number) =>
+  new TouchEvent(fingers > 0 ? 'touchstart' : 'touchend', {
+    touches: Array.from({ length: fingers }, (_, identifier) => new Touch({ identifier, target })),
+  });
+
+test('at its end the list follows; a finger on it keeps it where it is', async () => {
+  const { world, scroll, list, topOf } = await showChat();
+  world.arrive(message('n1', 100));
+  await frame();
+  playOut();
+  expect(scroll.offset).toBeCloseTo(0);
+  expect(scroll.following).toBe(true);
+
+  const before = topOf('msg-n1');
+  list.dispatchEvent(touchOf(list, 1));
+  world.arrive(message('n2', 101));
+  world.arrive(message('n3', 102));
+  await frame();
+  expect([topOf('msg-n1'), scroll.unreadBelow.value]).toEqual([before, 2]);
+  list.dispatchEvent(touchOf(list, 0));
+
+  scroll.offset = 2000;
+  await frame();
+  world.arrive(message('mine', 103, { senderId: 'me' }));
+  await expect.poll(() => Math.abs(scroll.offset)).toBe(0);
+  expect(scroll.unreadBelow.value).toBe(0);
+});
+
+test('what arrives rises into sight, and what stands below it does not move', async () => {
+  const { world, list, topOf } = await showChat();
+  const backgroundWork = [{ channelId: 'c', kind: 'bash', count: 1, startedAt: Date.now() }];
+  world.agentDoes('agent_a', { state: 'online', backgroundWork });
+  await frame();
+  standAt(list, 1000);
+  const tops = () => [topOf('msg-m40'), topOf('bgw-agent_a')];
+  const [message40 = 0, work = 0] = tops();
+  expect(work).toBeGreaterThan(message40);
+
+  world.arrive(message('n1', 100));
+  await frame();
+  standAt(list, 0);
+  expect(tops()).toEqual([message40, work]);
+  standAt(list, 100);
+  const [onItsWay = 0] = tops();
+  expect(tops()).toEqual([onItsWay, work]);
+  standAt(list, 1000);
+  const [arrived = 0] = tops();
+  expect(tops()).toEqual([arrived, work]);
+  expect(arrived).toBeLessThan(onItsWay);
+  expect(onItsWay).toBeLessThan(message40);
+});
+
+test('a touch stops the list on its way, as it is on screen', async () => {
+  const { world, scroll, list, topOf } = await showChat();
+  world.arrive(message('n1', 100, { text: '说来话长\n'.repeat(8) }));
+  await frame();
+  standAt(list, 10);
+  const top = topOf('msg-m40');
+  list.firstElementChild?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  expect(topOf('msg-m40')).toBe(top);
+  expect([scroll.following, scroll.unreadBelow.value]).toEqual([false, 1]);
+});
+
+test('around a message far back, newer ones come in below without moving the list', async () => {
+  const { world, chat, scroll, topOf } = await showChat();
+  world.messages.enterWindow('c', messages(1000, 1030));
+  await expect
+    .poll(() => world.server.asked.map(({ call }) => call))
+    .toContain('fetchMessagesAfter');
+  expect([chat.isWindowMode, Math.abs(scroll.offset)]).toEqual([true, 0]);
+  const before = topOf('msg-m1030');
+  const newer = world.server.asked.find(({ call }) => call === 'fetchMessagesAfter');
+  await newer?.answer(messages(1031, 1060));
+  await frame();
+  expect(topOf('msg-m1030')).toBe(before);
+  expect(scroll.offset).toBeGreaterThan(1000);
+});
