@@ -54,10 +54,28 @@ test('two hundred messages that came while the line was cut are all there afterw
   // Rows far from the screen are not kept, so each is noted when it passes.
   const seen = new Set<string>();
   const scrollBack = async () => {
-    await page.mouse.wheel(0, -500);
+    await page.mouse.wheel(0, -250);
+    await page.waitForTimeout(50);
     for (const text of await list.getByText(/^第 \d+ 条$/).allTextContents()) seen.add(text);
     return seen.has('第 1 条');
   };
-  await expect.poll(scrollBack, { timeout: 20_000 }).toBe(true);
+  await expect.poll(scrollBack, { timeout: 20_000, interval: 0 }).toBe(true);
   expect(seen.size).toBe(200);
+});
+
+test('a picture whose upload fails waits, and goes out once when it is sent again', async () => {
+  const page = await openSharedChat('demo');
+  app.server.faults.fail('POST /api/upload', 503, {}, 1);
+  const picking = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: '附件' }).tap();
+  await page.getByRole('button', { name: '相册' }).tap();
+  await (await picking).setFiles('public/icons/icon-192.png');
+  await page.getByRole('button', { name: '移除' }).waitFor();
+  await page.getByRole('button', { name: '发送' }).tap();
+
+  await page.getByRole('button', { name: '重新发送' }).tap();
+  const pictures = () =>
+    sharedChat().messages.filter(({ media }) => media?.name === 'icon-192.png');
+  await expect.poll(() => pictures().length).toBe(1);
+  await page.getByRole('button', { name: '重新发送' }).waitFor({ state: 'detached' });
 });
