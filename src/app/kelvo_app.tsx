@@ -11,6 +11,7 @@ import { useZh } from '../features/login/use_zh';
 import { FadePages } from '../motion/pages/fade_pages';
 import { PageStackView } from '../motion/pages/page_stack_view';
 import { BackGesturesContext } from '../motion/pages/predictive_back';
+import { DuoTopBarScope } from '../widgets/duo/duo_top_bar_scope';
 import { type GlassQuality, GlassQualityScope } from '../widgets/glass/kelvo_glass';
 import { OnDemand } from '../widgets/on_demand';
 import { KelvoToastHost } from '../widgets/overlays/toast_host';
@@ -38,7 +39,9 @@ export function KelvoApp({
             metrics={container.get(PlatformProviders.windowMetrics)}
           >
             <BackGesturesContext value={container.get(AppProviders.backGestures)}>
-              <AppPages />
+              <DuoTopBarScope report={container.get(PlatformProviders.reservedRegions).report}>
+                <AppPages />
+              </DuoTopBarScope>
             </BackGesturesContext>
           </KelvoToastHost>
         </TabBarDockedContext>

@@ -1,5 +1,15 @@
 import { type DuoStripSide, type DuoWindow, stripSideOf } from './duo_layout';
-import { flag, listOf, nested, optionalText, type RecordOf, reads, record, text } from './record';
+import {
+  flag,
+  listOf,
+  nested,
+  optional,
+  optionalText,
+  type RecordOf,
+  reads,
+  record,
+  text,
+} from './record';
 import { asDouble } from './wire_json';
 
 const number = () => reads((value) => asDouble(value) ?? 0);
@@ -7,6 +17,14 @@ const number = () => reads((value) => asDouble(value) ?? 0);
 /** In the coordinates of the window, in CSS pixels. */
 export const Rect = record({ left: number(), top: number(), right: number(), bottom: number() });
 export type Rect = RecordOf<typeof Rect>;
+
+/** An area at the top of the window that top bars may rise into. */
+export const DuoTopBarRegion = record({
+  bottom: number(),
+  /** Right of this, the corner is the system's. */
+  maxRight: number(),
+});
+export type DuoTopBarRegion = RecordOf<typeof DuoTopBarRegion>;
 
 /** What a host tells of the parts of the window that the system keeps for itself. */
 export const SystemReservedRegions = record({
@@ -17,6 +35,8 @@ export const SystemReservedRegions = record({
   /** The side of the system's own bar: "leading" or "trailing". */
   verticalBarEdge: optionalText(),
   regions: listOf(record({ kind: text(), rect: nested(Rect), visible: flag() })),
+  /** Absent while top bars stand where they always do. */
+  topBar: optional(DuoTopBarRegion),
 });
 export type SystemReservedRegions = RecordOf<typeof SystemReservedRegions>;
 
@@ -35,6 +55,14 @@ export function isAbout(report: SystemReservedRegions, { width, height }: DuoWin
     Math.abs(windowSize.width - width) <= 1 &&
     Math.abs(windowSize.height - height) <= 1
   );
+}
+
+/** Where top bars may rise to in this window. */
+export function topBarRegionOf(
+  report: SystemReservedRegions | undefined,
+  window: DuoWindow,
+): DuoTopBarRegion | undefined {
+  return report && isAbout(report, window) ? report.topBar : undefined;
 }
 
 export function stripOf(window: DuoWindow): { side: DuoStripSide; strip: Rect } | undefined {

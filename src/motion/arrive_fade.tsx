@@ -32,10 +32,10 @@ export function ArriveFade({
 
 function Fade({ arrive = true, token, className, children }: FadeProps) {
   const element = useRef<HTMLDivElement>(null);
-  const { mute } = useElementMotion(element);
+  const { muted } = useElementMotion(element);
   const changes = useChanges(token);
   const play = useEffectEvent((first: boolean) =>
-    mute || (first && !arrive) ? undefined : element.current?.animate(...fadeIn()),
+    muted.value || (first && !arrive) ? undefined : element.current?.animate(...fadeIn()),
   );
   useLayoutEffect(() => {
     const fade = play(changes === 0);

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import styles from './content_swap.module.css';
 import { useTransitionEnd } from './element_motion';
-import { useMotionMute, useMotionReduce } from './motion_scope';
+import { useMotionReduce } from './motion_scope';
 import { useChanges } from './use_changes';
 
 interface SwapProps {
@@ -44,7 +44,6 @@ export function PreserveSwitcher({
   children,
 }: SwapProps & { animate?: boolean; look?: string }) {
   const reduce = useMotionReduce();
-  const moving = !useMotionMute() && animate;
   const current = useChanges(swapKey);
   const [last, setLast] = useState(current);
   const [leaving, setLeaving] = useState<readonly number[]>([]);
@@ -52,12 +51,12 @@ export function PreserveSwitcher({
     setLast(current);
     setLeaving([...leaving, last]);
   }
-  const layers = moving ? [...leaving, current] : [current];
+  const layers = animate ? [...leaving, current] : [current];
   return (
     <div
       className={`${styles.stack} ${className}`}
       data-reduce={reduce || undefined}
-      data-still={!moving || undefined}
+      data-still={!animate || undefined}
     >
       {layers.map((layer) => (
         <Layer

@@ -1,15 +1,18 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
-import { useMotionMute, useMotionReduce } from './motion_scope';
+import { useMotionReduce, useMuted } from './motion_scope';
 
 /** How a view may move now. What its element plays ends at once when motion becomes reduced or muted. */
 export function useElementMotion(element: RefObject<Element | null>) {
   const reduce = useMotionReduce();
-  const mute = useMotionMute();
+  const muted = useMuted();
   useLayoutEffect(() => {
-    if (!reduce && !mute) return;
-    for (const animation of element.current?.getAnimations() ?? []) animation.finish();
-  }, [element, reduce, mute]);
-  return { reduce, mute };
+    const finish = () => {
+      for (const animation of element.current?.getAnimations() ?? []) animation.finish();
+    };
+    if (reduce) finish();
+    return muted.listen((mute) => mute && finish());
+  }, [element, reduce, muted]);
+  return { reduce, muted };
 }
 
 /**

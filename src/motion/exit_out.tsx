@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { useTransitionEnd } from './element_motion';
 import styles from './exit_out.module.css';
-import { useMotionMute, useMotionReduce } from './motion_scope';
+import { useMotionReduce } from './motion_scope';
 
 /** `auto` sinks what is as low as a row, and only fades what is higher. */
 export type ExitShape = 'auto' | 'chip' | 'drop' | 'fade';
@@ -27,7 +27,6 @@ export function ExitOut({
 }) {
   const element = useRef<HTMLDivElement>(null);
   const reduce = useMotionReduce();
-  const mute = useMotionMute();
   const [exit, setExit] = useState<Exclude<ExitShape, 'auto'>>();
   useLayoutEffect(() => {
     if (!leaving) return setExit(undefined);
@@ -37,7 +36,7 @@ export function ExitOut({
   }, [leaving, shape]);
   useTransitionEnd(element, exit !== undefined, () => onGone?.());
 
-  const still = mute || (reduce && (shape === 'auto' || shape === 'fade'));
+  const still = reduce && (shape === 'auto' || shape === 'fade');
   return (
     <div
       ref={element}

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { useTransitionEnd } from './element_motion';
 import styles from './fold.module.css';
-import { MotionMuteScope, useMotionMute, useMotionReduce } from './motion_scope';
+import { MotionMuteScope, useMotionReduce } from './motion_scope';
 
 /**
  * Opens and closes a section. Closed, its content keeps its state but can be neither seen nor reached; with
@@ -19,7 +19,7 @@ export function FoldReveal({
   children: ReactNode;
 }) {
   const element = useRef<HTMLDivElement>(null);
-  const still = useFoldStill();
+  const still = useMotionReduce();
   const [closed, setClosed] = useState(!open);
   if (open && closed) setClosed(false);
   useTransitionEnd(element, !open && !closed, () => setClosed(true));
@@ -30,7 +30,7 @@ export function FoldReveal({
       data-open={open || undefined}
       data-still={still || undefined}
     >
-      <div className={styles.content}>
+      <div className={styles.content} data-muted={closed || undefined}>
         {!(closed && dropWhenClosed) && <MotionMuteScope mute={closed}>{children}</MotionMuteScope>}
       </div>
     </div>
@@ -47,7 +47,7 @@ export function FoldArrow({
   turns: number;
   children: ReactNode;
 }) {
-  const still = useFoldStill();
+  const still = useMotionReduce();
   return (
     <span
       className={styles.arrow}
@@ -58,9 +58,4 @@ export function FoldArrow({
       {children}
     </span>
   );
-}
-
-function useFoldStill(): boolean {
-  const reduce = useMotionReduce();
-  return useMotionMute() || reduce;
 }

@@ -17,14 +17,14 @@ export function PopScale({
   children: ReactNode;
 }) {
   const element = useRef<HTMLDivElement>(null);
-  const { reduce, mute } = useElementMotion(element);
+  const { reduce, muted } = useElementMotion(element);
   const changes = useChanges(bumpOn);
   const enter = useEffectEvent(() =>
-    play && !mute ? element.current?.animate(...popIn(reduce)) : undefined,
+    play && !muted.value ? element.current?.animate(...popIn(reduce)) : undefined,
   );
   const change = useEffectEvent(() => {
     const moving = element.current?.getAnimations().length !== 0;
-    if (!reduce && !mute && !moving) element.current?.animate(...bump());
+    if (!reduce && !muted.value && !moving) element.current?.animate(...bump());
   });
   useLayoutEffect(() => {
     const pop = enter();

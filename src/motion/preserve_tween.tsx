@@ -1,6 +1,6 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { Curve } from './curves';
-import { useMotionMute } from './motion_scope';
+import { useMuted } from './motion_scope';
 import * as MotionTokens from './motion_tokens';
 import { useDriver } from './use_driver';
 
@@ -29,14 +29,14 @@ export function PreserveTween({
   children?: ReactNode;
 }) {
   const element = useRef<HTMLDivElement>(null);
-  const mute = useMotionMute();
+  const muted = useMuted();
   const driver = useDriver({ duration, value: from });
   const paint = useEffectEvent(() => {
     if (element.current) draw(element.current, driver.value);
   });
   const run = useEffectEvent(async (target: number) => {
     if (driver.value === target && !driver.running) return;
-    if (await driver.animateTo(target, mute ? 0 : duration, curve)) onEnd?.();
+    if (await driver.animateTo(target, muted.value ? 0 : duration, curve)) onEnd?.();
   });
   useLayoutEffect(() => {
     paint();

@@ -1,5 +1,4 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useState } from 'react';
-import { useMotionMute } from './motion_scope';
 import styles from './scroll_edge_fade.module.css';
 
 /**
@@ -23,7 +22,6 @@ export function ScrollEdgeFade({
   /** The list, with `scroller` in it. */
   children: ReactNode;
 }) {
-  const still = useMotionMute();
   const [away, setAway] = useState(false);
   useLayoutEffect(() => {
     const list = scroller.current;
@@ -42,7 +40,6 @@ export function ScrollEdgeFade({
           data-testid="scroll-edge-top"
           data-shown={away || undefined}
           data-solid={reduceTransparency || undefined}
-          data-still={still || undefined}
         >
           <div className={styles.band} style={{ height: bandHeight }} />
           <div className={styles.fade} style={{ height: fadeHeight }} />

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { ArriveFade } from './arrive_fade';
-import { useMotionMute, useMotionReduce } from './motion_scope';
+import { useMotionReduce } from './motion_scope';
 import styles from './settle_in.module.css';
 
 /** The place of a row, from 0, among those that arrive together. */
@@ -22,13 +22,11 @@ export function SettleIn({
   children: ReactNode;
 }) {
   const reduce = useMotionReduce();
-  const still = useMotionMute();
   return (
     <div
       className={`${styles.row} ${className}`}
       style={{ transitionDelay: reduce ? undefined : `${staggerOf(arrival)}ms` }}
       data-reduce={reduce || undefined}
-      data-still={still || undefined}
     >
       {children}
     </div>

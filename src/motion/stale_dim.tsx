@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { useMotionMute } from './motion_scope';
 import styles from './stale_dim.module.css';
 
 /** Takes no touches while its content is stale, and dims it when that lasts. */
@@ -12,13 +11,8 @@ export function StaleDim({
   className?: string;
   children: ReactNode;
 }) {
-  const still = useMotionMute();
   return (
-    <div
-      className={`${styles.content} ${className}`}
-      data-stale={stale || undefined}
-      data-still={still || undefined}
-    >
+    <div className={`${styles.content} ${className}`} data-stale={stale || undefined}>
       {children}
     </div>
   );

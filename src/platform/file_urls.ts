@@ -37,6 +37,11 @@ export class FileUrls {
     this.#maxIdle = maxIdle;
   }
 
+  /** The address of a file that some view shows or has shown, without a loan: good for this moment only. */
+  readyUrlOf(path: string): string | undefined {
+    return this.#lent.get(path)?.readyUrl;
+  }
+
   lend(path: string): FileLoan {
     const lent = this.#lent.get(path) ?? this.#firstLoan(path);
     lent.borrowers++;

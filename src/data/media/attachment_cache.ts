@@ -41,7 +41,7 @@ interface AttachmentCacheSetup {
     cancelAll(): void;
   };
   tickets: { sign(url: string): string };
-  urls: { lend(path: string): FileLoan };
+  urls: { lend(path: string): FileLoan; readyUrlOf(path: string): string | undefined };
   gateway: AttachmentMediaGateway;
 }
 
@@ -121,6 +121,14 @@ export class AttachmentCache {
   lend(url: string): FileLoan | undefined {
     const path = this.localPathOf(url);
     return path === undefined ? undefined : this.#setup.urls.lend(path);
+  }
+
+  /** Where a view can show the attachment from at once; undefined while the file has yet to be found or read. */
+  readySrc(url: string): string | undefined {
+    const path = this.localPathOf(url);
+    if (path !== undefined) return this.#setup.urls.readyUrlOf(path);
+    const isSearched = this.statusOf(url) === 'unknown' && deriveCacheKey(url) !== undefined;
+    return isSearched ? undefined : this.signedRemoteUrl(url);
   }
 
   /** Also fetches the picture into the cache. Views have `useImageSrc`, which waits for the render. */

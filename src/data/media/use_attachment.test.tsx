@@ -66,6 +66,23 @@ test('a picture shows from the server until it is on the device, and from there 
   expect(seen).toEqual([expect.stringMatching(/^blob:/)]);
 });
 
+test('a picture that another view shows is there from the first render', async () => {
+  const cache = openCache();
+  const renders: (string | undefined)[] = [];
+  function Picture({ name }: { name: string }) {
+    const src = useImageSrc(cache, url, 'a.png');
+    if (name === 'second') renders.push(src);
+    return <img alt={name} src={src} />;
+  }
+  const screen = await render(<Picture name="first" />);
+  answer(new Response(await picture()));
+  await expect
+    .element(screen.getByAltText('first'))
+    .toHaveAttribute('src', expect.stringMatching(/^blob:/));
+  await render(<Picture name="second" />);
+  expect(renders).toEqual([expect.stringMatching(/^blob:/)]);
+});
+
 test('a second tab leaves alone what the first one is downloading', async () => {
   const store = new AttachmentCacheStore(files);
   const tmpPath = await store.allocateTmpPath();

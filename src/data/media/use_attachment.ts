@@ -2,7 +2,6 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 import { useRead } from '../../core/use_value';
 import type { FileLoan } from '../../platform/file_urls';
 import type { AttachmentCache, AttachmentState } from './attachment_cache';
-import { deriveCacheKey } from './attachment_key';
 
 /** What is known of an attachment. It is looked for on the device, and not fetched. */
 export function useAttachment(cache: AttachmentCache, url: string): AttachmentState {
@@ -19,22 +18,21 @@ export function useImageSrc(
   url: string,
   fileName = '',
 ): string | undefined {
-  const [shown, setShown] = useState<{ url: string; src: string }>();
-  // Before the browser paints: a picture that is on screen elsewhere is there from the first frame.
+  const [shown, setShown] = useState(() => ({ url, src: cache.readySrc(url) }));
+  // Before the browser paints: another `url` must not leave the place empty for a frame.
   useLayoutEffect(() => {
     let loan: FileLoan | undefined;
     let isOver = false;
-    const show = (src: string) => {
-      if (!isOver) setShown((old) => (old?.url === url && old.src === src ? old : { url, src }));
+    const show = (src: string | undefined) => {
+      if (isOver || src === undefined) return;
+      setShown((old) => (old.url === url && old.src === src ? old : { url, src }));
     };
     const showRemote = () => show(cache.signedRemoteUrl(url));
     const update = () => {
       cache.ensureQueried(url, { auto: true, fileName });
       loan ??= cache.lend(url);
-      const isSearched = cache.statusOf(url) === 'unknown' && deriveCacheKey(url) !== undefined;
-      if (loan?.readyUrl) show(loan.readyUrl);
-      else if (loan) loan.url.then((file) => (file ? show(file) : showRemote()), showRemote);
-      else if (!isSearched) showRemote();
+      if (!loan || loan.readyUrl) show(loan?.readyUrl ?? cache.readySrc(url));
+      else loan.url.then((file) => (file ? show(file) : showRemote()), showRemote);
     };
     update();
     const unlisten = cache.changesOf(url).listen(update);
@@ -44,5 +42,5 @@ export function useImageSrc(
       loan?.release();
     };
   }, [cache, url, fileName]);
-  return shown?.url === url ? shown.src : undefined;
+  return shown.url === url ? shown.src : undefined;
 }

@@ -8,6 +8,8 @@ import { useBusyGrace } from '../../motion/busy_grace';
 import { ScrollEdgeFade } from '../../motion/scroll_edge_fade';
 import { ChatAvatarImage } from '../../widgets/chat_row/chat_avatar_image';
 import { type ChatListDensity, densityMeasures } from '../../widgets/chat_row/chat_list_density';
+import { useDuoTopBar } from '../../widgets/duo/duo_top_bar';
+import { DuoTopBarMotion } from '../../widgets/duo/duo_top_bar_motion';
 import { useReduceTransparency } from '../../widgets/glass/kelvo_glass';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost } from '../../widgets/overlays/overlay_context';
@@ -27,6 +29,7 @@ import { useRowActions } from './rows/use_row_actions';
 import { usePaging, useRowViewport } from './rows/use_row_viewport';
 
 const barHeight = 44;
+const topBar = { barHeight, normalRightPad: 12 };
 const closedSearch = new ValueNotifier<string | undefined>(undefined);
 
 export interface ChatListPageProps {
@@ -60,7 +63,9 @@ export function ChatListPage({
   const density = padMode ? padDensity : 'full';
   const frame = useOverlayFrame();
   const landscape = !padMode && frame.compactLandscape;
-  const barBottom = frame.top + (landscape ? 52 : barHeight);
+  const bar = useDuoTopBar(topBar);
+  const barTop = landscape ? frame.top : bar.barTop;
+  const barBottom = landscape ? barTop + 52 : bar.contentTop;
 
   const scroller = useRef<HTMLDivElement>(null);
   const rows = useRef<HTMLDivElement>(null);
@@ -86,7 +91,7 @@ export function ChatListPage({
   const docked = useTabBarDocked();
   const bottomReserve = useBottomReserve(density, docked);
   return (
-    <div className={styles.page} style={{ '--bar-top': `${frame.top}px` } as CSSProperties}>
+    <div className={styles.page} style={{ '--bar-top': `${barTop}px` } as CSSProperties}>
       <ScrollEdgeFade
         scroller={scroller}
         bandHeight={barBottom}
@@ -138,15 +143,17 @@ export function ChatListPage({
       {landscape ? (
         <LandscapeHead query={searchQuery} onSearch={onSearch} />
       ) : (
-        <ChatListBar density={density} collapsed={collapsed}>
-          {padMode && onCycleDensity && onPickDensity && (
-            <ChatListDensityButton
-              density={density}
-              onCycle={onCycleDensity}
-              onPick={onPickDensity}
-            />
-          )}
-        </ChatListBar>
+        <DuoTopBarMotion layout={bar}>
+          <ChatListBar density={density} collapsed={collapsed}>
+            {padMode && onCycleDensity && onPickDensity && (
+              <ChatListDensityButton
+                density={density}
+                onCycle={onCycleDensity}
+                onPick={onPickDensity}
+              />
+            )}
+          </ChatListBar>
+        </DuoTopBarMotion>
       )}
     </div>
   );

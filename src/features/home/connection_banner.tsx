@@ -3,19 +3,19 @@ import { useValue } from '../../core/use_value';
 import { popIn } from '../../motion/keyframes';
 import { useMotionReduce } from '../../motion/motion_scope';
 import * as MotionTokens from '../../motion/motion_tokens';
+import { useFloaterTop } from '../../widgets/duo/duo_top_bar';
 import { KelvoGlassSurface } from '../../widgets/glass/glass_surface';
 import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
-import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import styles from './connection_banner.module.css';
 import type { BannerPhase, ConnectionWatch } from './connection_watch';
 
 /** Floats under the top bar of the view that it is in, while the live link is lost. */
 export function ConnectionBanner({ watch }: { watch: ConnectionWatch }) {
   const phase = useValue(watch);
-  const { top } = useOverlayFrame();
+  const top = useFloaterTop();
   return (
     // Always there: screen readers only tell of changes in a region that they know.
-    <div role="status" className={styles.place} style={{ top: top + 50 }}>
+    <div role="status" className={styles.place} style={{ top }}>
       {phase !== 'hidden' && <Pill phase={phase} onGone={() => watch.gone()} />}
     </div>
   );

@@ -1,10 +1,13 @@
 import { type CSSProperties, useEffect, useState } from 'react';
+import type { DuoTopBarLayout } from '../../core/duo_top_bar_rule';
+import { ValueNotifier } from '../../core/notifier';
 import { useProvider } from '../../core/use_provider';
 import { useValue } from '../../core/use_value';
 import * as DataProviders from '../../data/data_providers';
 import { densityMeasures } from '../../widgets/chat_row/chat_list_density';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
 import { DuoStripTabBar } from '../../widgets/duo/duo_strip_tab_bar';
+import { DuoPaneBounds, DuoTopBarHost } from '../../widgets/duo/duo_top_bar';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { bucketOf } from '../chat_list/chat_list_density_pref';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
@@ -30,7 +33,12 @@ export function HomeShell() {
   const bucket = bucketOf(frame);
   const listDensity = useValue(useProvider(ChatListProviders.densityPref))[bucket];
   const density = tab === 'messages' ? listDensity : 'full';
-  const column = pad ? `${densityMeasures[density].paneWidth}px` : '100%';
+  const { paneWidth } = densityMeasures[density];
+  const column = pad ? `${paneWidth}px` : '100%';
+  const columnEnd = frame.left + paneWidth;
+  const columnBounds = pad ? { left: frame.left, right: columnEnd } : undefined;
+  const rightBounds = { left: columnEnd + 0.5, right: frame.width - frame.right };
+  const [rightTopBar] = useState(() => new ValueNotifier<DuoTopBarLayout | undefined>(undefined));
 
   const dockLayout = useValue(useProvider(HomeProviders.stripDock).layout);
   const bar = {
@@ -54,17 +62,30 @@ export function HomeShell() {
       >
         <div className={styles.column}>
           <div className={styles.tabs}>
-            <TabStack shell={shell} pad={pad} bucket={bucket} />
+            <DuoPaneBounds value={columnBounds}>
+              <TabStack shell={shell} pad={pad} bucket={bucket} />
+            </DuoPaneBounds>
           </div>
           <HomeTabBar pad={pad} density={density} {...bar} />
         </div>
         {pad && (
           <div className={styles.right}>
-            <RightPane hidden={tab === 'project'} bannerShown={bannerShown && bannerOverRight} />
+            <DuoPaneBounds value={rightBounds}>
+              <DuoTopBarHost value={rightTopBar}>
+                <RightPane
+                  hidden={tab === 'project'}
+                  bannerShown={bannerShown && bannerOverRight}
+                />
+              </DuoTopBarHost>
+            </DuoPaneBounds>
           </div>
         )}
         <div className={styles.banner} data-over={bannerOverRight ? 'right' : 'column'}>
-          <ConnectionBanner watch={watch} />
+          <DuoPaneBounds value={columnBounds}>
+            <DuoTopBarHost value={bannerOverRight ? rightTopBar : undefined}>
+              <ConnectionBanner watch={watch} />
+            </DuoTopBarHost>
+          </DuoPaneBounds>
         </div>
       </div>
     </DuoSafeArea>

@@ -6,9 +6,9 @@ import * as DataProviders from '../../data/data_providers';
 import { useBusyGrace } from '../../motion/busy_grace';
 import { BusyLabel } from '../../motion/busy_label';
 import { Pressable } from '../../motion/pressable';
+import { useMeTabTop } from '../../widgets/duo/duo_top_bar';
 import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
-import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { useTabScrollTop } from '../../widgets/tab_bar/tab_scroll_top';
 import { useTabBarRoom } from '../../widgets/tab_bar/use_tab_bar_room';
 import styles from './me_tab_page.module.css';
@@ -22,7 +22,7 @@ export function MeTabPage({
   pad: boolean;
 }) {
   const { name, account } = useValue(useProvider(DataProviders.authStore));
-  const { top } = useOverlayFrame();
+  const top = useMeTabTop();
   const bar = useTabBarRoom(pad);
   const scroller = useRef<HTMLDivElement>(null);
   useTabScrollTop(scroller, scrollToTopSignal);
@@ -30,7 +30,7 @@ export function MeTabPage({
     <div
       ref={scroller}
       className={styles.page}
-      style={{ paddingTop: top + 44, paddingBottom: bar.height + bar.bottom + 24 }}
+      style={{ paddingTop: top, paddingBottom: bar.height + bar.bottom + 24 }}
     >
       <h1 className={styles.name}>{name || account}</h1>
       <p className={styles.account}>@{account}</p>

@@ -1,5 +1,6 @@
 import { Component, createRef, type ReactNode } from 'react';
-import { useMotionMute, useMotionReduce } from '../motion_scope';
+import type { Unsubscribe, ValueListenable } from '../../core/notifier';
+import { useMotionReduce, useMuted } from '../motion_scope';
 import * as MotionTokens from '../motion_tokens';
 import { keyOrderDiff } from './key_order_diff';
 
@@ -20,22 +21,30 @@ interface ListFlipProps {
  * that colour lies behind a row while it glides.
  */
 export function ListFlip(props: ListFlipProps) {
-  const reduce = useMotionReduce();
-  const still = useMotionMute() || reduce;
-  return <FlipList {...props} still={still} />;
+  return <FlipList {...props} reduce={useMotionReduce()} muted={useMuted()} />;
 }
 
 const farAway = 7;
 
+interface FlipListProps extends ListFlipProps {
+  reduce: boolean;
+  muted: ValueListenable<boolean>;
+}
+
 /** A class, because only a class can read the old layout in the moment before React changes it. */
-class FlipList extends Component<ListFlipProps & { still: boolean }> {
+class FlipList extends Component<FlipListProps> {
   readonly #list = createRef<HTMLDivElement>();
   #glides: Animation[] = [];
+  #unlisten: Unsubscribe | undefined;
+
+  override componentDidMount(): void {
+    this.#unlisten = this.props.muted.listen((mute) => mute && this.#stop());
+  }
 
   /** Where each row is drawn, also in the middle of a glide. */
   override getSnapshotBeforeUpdate({ order: before }: ListFlipProps): Map<string, DOMRect> | null {
-    const { order, still, follows = orderChanged } = this.props;
-    if (still || before === order || !follows(before, order)) return null;
+    const { order, reduce, muted, follows = orderChanged } = this.props;
+    if (reduce || muted.value || before === order || !follows(before, order)) return null;
     return new Map(this.#rows().map(([key, row]) => [key, row.getBoundingClientRect()]));
   }
 
@@ -44,11 +53,12 @@ class FlipList extends Component<ListFlipProps & { still: boolean }> {
     _state: unknown,
     old: Map<string, DOMRect> | null,
   ): void {
-    if (old || this.props.still) this.#stop();
+    if (old || this.props.reduce) this.#stop();
     if (old) this.#play(before, old);
   }
 
   override componentWillUnmount(): void {
+    this.#unlisten?.();
     this.#stop();
   }
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react';
 import { useTransitionEnd } from '../element_motion';
-import { useMotionMute, useMotionReduce } from '../motion_scope';
+import { useMotionReduce } from '../motion_scope';
 import styles from './row_collapse.module.css';
 import { useCovered } from './use_covered';
 
@@ -24,7 +24,6 @@ export function RowCollapse({
 }) {
   const element = useRef<HTMLDivElement>(null);
   const reduce = useMotionReduce();
-  const still = useMotionMute();
   const covered = useCovered();
   const collapsing = leaving && !covered;
   useTransitionEnd(element, collapsing, () => onGone?.());
@@ -36,7 +35,6 @@ export function RowCollapse({
       data-born={born || undefined}
       data-leaving={collapsing || undefined}
       data-reduce={reduce || undefined}
-      data-still={still || undefined}
     >
       <div className={styles.content}>{children}</div>
     </div>

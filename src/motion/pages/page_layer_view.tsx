@@ -60,7 +60,7 @@ export function PageLayerView({
     <section
       ref={layer}
       className={styles.layer}
-      data-covered={covered || undefined}
+      data-muted={covered || undefined}
       inert={!active}
       tabIndex={-1}
       role={route?.role ?? 'region'}

@@ -12,9 +12,9 @@ export function AnimatedHeight({
 }) {
   const box = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const { reduce, mute } = useElementMotion(box);
+  const { reduce, muted } = useElementMotion(box);
   const animate = useEffectEvent((from: number, to: number) => {
-    if (reduce || mute) return;
+    if (reduce || muted.value) return;
     const heights = [{ height: `${from}px` }, { height: `${to}px` }];
     box.current?.animate(heights, { duration: MotionTokens.base, easing: MotionTokens.quint.css });
   });

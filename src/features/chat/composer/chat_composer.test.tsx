@@ -18,7 +18,7 @@ import {
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import { ChatPageContext } from '../chat_page_seam';
 import { TestChat } from '../model/test_chat';
-import { ChatComposer } from './chat_composer';
+import { ChatComposer, type ChatComposerHandle } from './chat_composer';
 import { KeptDrafts, keptDrafts } from './kept_drafts';
 
 const people = ['周宁', '周宁宁', 'Anna'].map((name) => ChannelMemberLite.of({ id: name, name }));
@@ -75,16 +75,18 @@ async function showComposer(row: Partial<ChannelSummary> = {}) {
         storage: new MemoryKeyValueStorage(),
         tab: sessionStorage,
         channels,
+        members,
         memberId: () => 'me',
       }),
     ),
   ]);
   const view = chat.open();
+  const composer: { current: ChatComposerHandle | null } = { current: null };
   const app = await showOverlayApp(
     <ContainerContext value={container}>
       <ChatPageContext value={page}>
         <div style={{ height: 400 }} />
-        <ChatComposer chat={view} />
+        <ChatComposer chat={view} ref={composer} />
       </ChatPageContext>
     </ContainerContext>,
   );
@@ -92,6 +94,7 @@ async function showComposer(row: Partial<ChannelSummary> = {}) {
   return {
     ...app,
     chat,
+    composer,
     page,
     governor,
     commands,
@@ -171,6 +174,20 @@ test('a picked mention is sent as one while it stands in the text, and can be un
     { text: '@Ann' },
   ]);
   expect(chat.frames[1]).not.toHaveProperty('mentions');
+});
+
+test('what was taken back and is sent anew mentions whom it did', async () => {
+  const { screen, field, composer, chat } = await showComposer();
+  await field.click();
+  await userEvent.keyboard('@');
+  await screen.getByRole('button', { name: '所有人' }).click();
+  await userEvent.keyboard('开会{Enter}');
+  composer.current?.editText('@所有人 开会');
+  await userEvent.keyboard('了{Enter}');
+  expect(chat.frames).toMatchObject([
+    { text: '@所有人 开会', mentions: ['all'] },
+    { text: '@所有人 开会了', mentions: ['all'] },
+  ]);
 });
 
 test('a direct chat offers nobody to mention', async () => {

@@ -1,4 +1,5 @@
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useState } from 'react';
+import { stripMarkdown } from '../../../core/strip_markdown';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
@@ -140,7 +141,7 @@ function ReplyBar() {
       {(message: Message) => (
         <div className={styles.reply}>
           <span>
-            <b>{message.senderName}</b> {replyPreviewOf(message)}
+            <b>{message.senderName}</b> {stripMarkdown(replyPreviewOf(message))}
           </span>
           <Pressable
             kind="text"

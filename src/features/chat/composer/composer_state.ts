@@ -91,10 +91,14 @@ export class ComposerState {
   /** The composer is on screen, until what is returned is called. */
   start(): Unsubscribe {
     this.#live = true;
-    const stop = this.#setup.chat.rejections.listen((rejection) => this.#takeBack(rejection));
+    const { chat, drafts } = this.#setup;
+    const stops = [
+      chat.rejections.listen((rejection) => this.#takeBack(rejection)),
+      drafts.noteComposer(chat.channelId),
+    ];
     return () => {
       this.#live = false;
-      stop();
+      for (const stop of stops) stop();
       this.saveDraft();
       this.mentionChoice.end();
       this.recording.cancel();
@@ -106,6 +110,7 @@ export class ComposerState {
   /** Puts the text in place of what is written, the caret at its end, and takes the focus. */
   editText(text: string): void {
     this.voiceMode.value = false;
+    this.mentions.value = [...this.#mentionsOfSent(text), ...this.mentions.value];
     this.input.type(text, 0, this.input.text.value.length);
     this.saveDraft();
   }
@@ -207,6 +212,15 @@ export class ComposerState {
 
   #stage(image: PickedMediaFile): void {
     this.staged.value = [...this.staged.value, { id: ++this.#images, image }];
+  }
+
+  /** Whom the member mentioned when they sent the text. */
+  #mentionsOfSent(text: string): readonly PickedMention[] {
+    const rows = [...this.#setup.chat.messageRows.values()];
+    const sent = rows.find(
+      ({ value }) => value.senderKind === 'me' && value.message.text === text,
+    )?.value;
+    return sent?.mentionIds.map((id, i) => ({ id, name: sent.mentionNames[i] ?? '' })) ?? [];
   }
 
   /** The server refused a message, and it has left the chat: the member has its words back. */

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
+import { Message } from '../../../protocol/message';
 import { KeptDrafts } from './kept_drafts';
 
 const storage = new MemoryKeyValueStorage();
@@ -14,7 +15,8 @@ const tab = {
 /** The app after a start, with this member signed in. */
 async function start(memberId: string) {
   const channels = new ChannelRepository(() => memberId);
-  const drafts = new KeptDrafts({ storage, tab, channels, memberId: () => memberId });
+  const members = { memberOf: () => ({ name: '周宁' }) };
+  const drafts = new KeptDrafts({ storage, tab, channels, members, memberId: () => memberId });
   await drafts.loaded;
   return { channels, drafts };
 }
@@ -59,4 +61,20 @@ test('what the page had no time to store is there all the same, also that nothin
   expect(tabValues.size).toBe(0);
   const again = await start('me');
   expect([again.channels.draftOf('a'), again.channels.draftOf('b')]).toEqual(['新', '']);
+});
+
+test('words refused after the member has left the chat are its draft again', async () => {
+  const { channels, drafts } = await start('me');
+  const refused = Message.of({ channelId: 'left', text: '@周宁 在吗', mentions: ['usr_zhou'] });
+  const rejection = { channelId: 'left', code: '', reason: '', refused, watched: false };
+  const leave = drafts.noteComposer('left');
+  drafts.takeBack(rejection);
+  expect(channels.draftOf('left')).toBe('');
+
+  leave();
+  drafts.keep('left', { text: '还有', mentions: [] });
+  channels.setDraft('left', '还有');
+  drafts.takeBack(rejection);
+  expect(channels.draftOf('left')).toBe('还有\n@周宁 在吗');
+  expect(drafts.draftOf('left')).toEqual({ text: '还有\n@周宁 在吗', mentions });
 });

@@ -1,9 +1,13 @@
+import type { Unsubscribe } from '../../../core/notifier';
 import { type Provider, provider } from '../../../core/providers';
 import { listOf, type RecordOf, record, text } from '../../../core/record';
 import * as DataProviders from '../../../data/data_providers';
+import { everyoneId, everyoneName } from '../../../data/messages/mention_rule';
+import type { MessageRejection } from '../../../data/messages/message_repository';
 import * as PlatformProviders from '../../../data/platform_providers';
 import { inBackground } from '../../../platform/app_lifecycle';
 import type { KeyValueStorage } from '../../../platform/key_value_storage';
+import type { Message } from '../../../protocol/message';
 
 /** A mention as it stands in the text, after its at sign, and whom it means. */
 const PickedMention = record({ name: text(), id: text() });
@@ -21,6 +25,9 @@ interface KeptDraftsSetup {
     draftOf(channelId: string): string;
     setDraft(channelId: string, text: string): void;
   };
+  readonly members: {
+    memberOf(channelId: string, userId: string): { readonly name: string } | undefined;
+  };
   readonly memberId: () => string | undefined;
 }
 
@@ -37,6 +44,8 @@ export class KeptDrafts {
   readonly #setup: KeptDraftsSetup;
   readonly #drafts = new Map<string, KeptDraft>();
   readonly #unstored = new Map<string, KeptDraft>();
+  /** Those on screen, each with the id of its chat. */
+  readonly #composers = new Map<symbol, string>();
   #storing = false;
 
   constructor(setup: KeptDraftsSetup) {
@@ -54,6 +63,24 @@ export class KeptDrafts {
     this.#drafts.set(channelId, draft);
     this.#unstored.set(channelId, draft);
     if (!this.#storing) void this.#store();
+  }
+
+  /** A composer is there for the chat, until what is returned is called. */
+  noteComposer(channelId: string): Unsubscribe {
+    const composer = Symbol();
+    this.#composers.set(composer, channelId);
+    return () => this.#composers.delete(composer);
+  }
+
+  /** Without a composer to take them back, the words that the server refused are the chat's draft again. */
+  takeBack({ channelId, refused, watched }: MessageRejection): void {
+    if (!refused?.text || watched || [...this.#composers.values()].includes(channelId)) return;
+    const { channels } = this.#setup;
+    const written = channels.draftOf(channelId);
+    const text = written ? `${written}\n${refused.text}` : refused.text;
+    const mentions = this.draftOf(channelId)?.mentions ?? [];
+    this.keep(channelId, { text, mentions: [...mentions, ...this.#mentionsOf(refused)] });
+    channels.setDraft(channelId, text);
   }
 
   pageGoes(): void {
@@ -74,6 +101,14 @@ export class KeptDrafts {
     const keys = [...(await storage.readAll()).keys()];
     const ours = keys.filter((key) => key.startsWith(anyDraft));
     await Promise.all(ours.map((key) => storage.delete(key)));
+  }
+
+  #mentionsOf({ channelId, mentions = [] }: Message): readonly PickedMention[] {
+    return mentions.flatMap((id) => {
+      const { members } = this.#setup;
+      const name = id === everyoneId ? everyoneName : members.memberOf(channelId, id)?.name;
+      return name ? { id, name } : [];
+    });
   }
 
   async #load(): Promise<void> {
@@ -127,8 +162,11 @@ export const keptDrafts: Provider<KeptDrafts> = provider('keptDrafts', (ref) => 
     storage: ref.get(PlatformProviders.storage),
     tab: sessionStorage,
     channels: ref.get(DataProviders.channelRepository),
+    members: ref.get(DataProviders.channelMemberDirectory),
     memberId: () => auth.value.memberId,
   });
+  const { rejections } = ref.get(DataProviders.messageRepository);
+  ref.onDispose(rejections.listen((rejection) => drafts.takeBack(rejection)));
   ref.onDispose(
     ref.get(PlatformProviders.lifecycle).state.listen((state) => {
       if (state === 'detached') drafts.pageGoes();

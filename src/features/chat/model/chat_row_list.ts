@@ -3,6 +3,7 @@ import { sameValue } from '../../../core/same_value';
 import type { Message } from '../../../protocol/message';
 import type { ChatBgWorkVm, ChatMessageVm, ChatThinkingVm } from './chat_item_vms';
 import * as ChatMessageTime from './chat_message_time';
+import { isLocalOnly } from './governance_rules';
 
 type Rows<T> = Map<string, ValueNotifier<T>>;
 
@@ -32,6 +33,8 @@ export class ChatRowList {
 
   /** Senders of the messages that are being written, by message id. */
   readonly #writing = new Map<string, string>();
+  /** The ids that the member's own messages had before the server's, by those. */
+  readonly #firstIds = new Map<string, string>();
   #messageKeys: readonly string[] = [];
   #tailKeys: readonly string[] = [];
   #published: readonly unknown[] = [];
@@ -95,14 +98,39 @@ export class ChatRowList {
     const keys = [...(topKey ? [topKey] : []), ...this.#messageKeys, ...this.#tailKeys];
     let same = 0;
     while (same < old.length && old[same] === keys[same]) same++;
+    this.#noteFirstIds(old.slice(same), keys.slice(same));
     this.#drop(old.slice(same), new Set(keys.slice(same)));
     this.firstChangedIndex = same;
     this.keys.value = keys;
   }
 
+  /** For the view of a row: unlike the key, it stays when a sent message gets the server's id. */
+  viewIdOf(key: string): string {
+    const firstId = this.#firstIds.get(key.slice(4));
+    return firstId === undefined ? key : key.slice(0, 4) + firstId;
+  }
+
   dispose(): void {
     this.#drop(this.keys.value, new Set());
     this.keys.dispose();
+  }
+
+  /** Own messages are confirmed in the order in which they were sent. */
+  #noteFirstIds(old: readonly string[], keys: readonly string[]): void {
+    const sent = this.#ownMessages(old, new Set(keys)).filter(isLocalOnly);
+    if (sent.length === 0) return;
+    const arrived = this.#ownMessages(keys, new Set(old)).filter((one) => !isLocalOnly(one));
+    for (const [i, { id }] of arrived.entries()) {
+      const first = sent[i];
+      if (first) this.#firstIds.set(id, first.id);
+    }
+  }
+
+  #ownMessages(keys: readonly string[], except: ReadonlySet<string>): readonly Message[] {
+    return keys.flatMap((key) => {
+      const vm = except.has(key) ? undefined : this.messageRows.get(key)?.value;
+      return vm?.senderKind === 'me' ? vm.message : [];
+    });
   }
 
   #drop(keys: readonly string[], except: ReadonlySet<string>): void {

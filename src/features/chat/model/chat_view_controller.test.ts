@@ -156,6 +156,7 @@ test('a message of the member counts as new when it is written, not when the ser
   expect(textOf(chat, 'm9')).toBe('hello');
   expect(chat.messageRows.size).toBe(4);
   expect(deltas).toEqual([`append ${localId} mine`, 'patch m9']);
+  expect(chat.viewIdOf('msg-m9')).toBe(`msg-${localId}`);
 });
 
 test('a piece of a streaming answer touches one row', async () => {

@@ -148,6 +148,11 @@ export abstract class ChatViewState extends ChatHistory {
     return this.#list.firstChangedIndex;
   }
 
+  /** What to know the view of a row by; its key changes when the server confirms a message. */
+  viewIdOf(key: string): string {
+    return this.#list.viewIdOf(key);
+  }
+
   get isDm(): boolean {
     return this.setup.channels.channelOf(this.channelId)?.channelType === 'dm';
   }

@@ -1,5 +1,6 @@
-import type { CSSProperties } from 'react';
 import { expect, test, vi } from 'vitest';
+import * as DuoTopBarRule from '../../../core/duo_top_bar_rule';
+import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import type { ChatHeaderSwitchVm } from '../model/chat_header_switch_feed';
 import type { ChatHeaderVm } from '../model/chat_item_vms';
@@ -24,9 +25,9 @@ async function showHeader(header: ChatHeaderVm, switchVm?: ChatHeaderSwitchVm) {
     onWork: vi.fn(),
   };
   const { screen } = await showOverlayApp(
-    <div style={{ '--bar-top': '0px' } as CSSProperties}>
+    <DuoTopBarMotion layout={DuoTopBarRule.normal({ barTop: 0, barHeight: 44 })}>
       <ChatHeaderBar header={header} switchVm={switchVm} {...actions} />
-    </div>,
+    </DuoTopBarMotion>,
   );
   const labels = () =>
     screen

@@ -27,10 +27,22 @@ interface ChatHeaderActions {
   readonly onWork: () => void;
 }
 
+/** What the bar asks of the place that it gets; see `useDuoTopBar`. */
+export function headerNeeds(header: ChatHeaderVm | undefined, hasBack: boolean) {
+  const actions = 1 + Number(header?.isMyAgent ?? false) + Number(header?.isGroup ?? false);
+  return {
+    barHeight: 44,
+    minTitleWidth: 72,
+    leadPad: hasBack ? 68 : 16,
+    trailWidth: 44 * actions,
+  };
+}
+
 /** Who the chat is with and what they do, between the way back and the chat's actions. */
 export function ChatHeaderBar({
   header,
   switchVm,
+  compact = false,
   onBack,
   onInfo,
   onSwitch,
@@ -40,6 +52,8 @@ export function ChatHeaderBar({
   header: ChatHeaderVm | undefined;
   /** The device and the session on show, when there is more than one. */
   switchVm: ChatHeaderSwitchVm | undefined;
+  /** There is little room for the title. */
+  compact?: boolean;
 } & ChatHeaderActions) {
   return (
     <header className={styles.bar}>
@@ -56,11 +70,12 @@ export function ChatHeaderBar({
           className={styles.title}
           aria-label={switchVm && switchSemantics(switchVm)}
           data-switch={switchVm && true}
+          data-first={!onBack || undefined}
           onClick={({ currentTarget }) =>
             (switchVm ? onSwitch : onInfo)(currentTarget.getBoundingClientRect())
           }
         >
-          <TitleLine header={header} />
+          <TitleLine header={header} compact={compact} />
           <StatusLine header={header} switchVm={switchVm} />
         </Pressable>
       )}
@@ -73,11 +88,17 @@ export function ChatHeaderBar({
   );
 }
 
-function TitleLine({ header: { title, isAgent, projectName } }: { header: ChatHeaderVm }) {
+function TitleLine({
+  header: { title, isAgent, projectName },
+  compact,
+}: {
+  header: ChatHeaderVm;
+  compact: boolean;
+}) {
   return (
     <span className={styles.line}>
       <h1>{title}</h1>
-      {isAgent && <KelvoTag label="Agent" />}
+      {isAgent && <KelvoTag label="Agent" size={compact ? 'small' : 'regular'} />}
       {projectName && (
         <span className={styles.project}>
           <KelvoTag label={projectName} look="accent" />

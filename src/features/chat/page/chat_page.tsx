@@ -8,20 +8,19 @@ import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { usePage, usePageStack } from '../../../motion/pages/page_context';
 import { type AppLifecycleState, inBackground } from '../../../platform/app_lifecycle';
 import { DuoSafeArea } from '../../../widgets/duo/duo_safe_area';
+import { useDuoTopBar, useTellTopBar } from '../../../widgets/duo/duo_top_bar';
+import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
-import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { QuietPage } from '../../../widgets/quiet_page';
 import { ChatPageContext, type ChatProfileRequest } from '../chat_page_seam';
 import { ChatComposer } from '../composer/chat_composer';
 import { chatHandover } from '../model/chat_handover';
 import { openChatView } from '../model/chat_view_providers';
 import type { ChatPaneProps, ChatToOpen } from '../open';
-import { ChatHeaderBar } from './chat_header_bar';
+import { ChatHeaderBar, headerNeeds } from './chat_header_bar';
 import styles from './chat_page.module.css';
 import { ConversationList, TopEdge } from './conversation_list';
 import { OpenConversation } from './open_conversation';
-
-const barHeight = 44;
 
 /** The conversation as a page of its own. */
 export function PushedChat(props: ChatToOpen) {
@@ -66,11 +65,12 @@ function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => voi
 
   const { metrics } = useOverlayHost();
   const keyboard = useRead(metrics, () => metrics.value.keyboard);
-  const barTop = useOverlayFrame().top;
   const reduce = useMotionReduce();
   const header = useValue(chat.header);
   const switchVm = useValue(chat.headerSwitch);
-  const measures = { '--bar-top': `${barTop}px`, '--keyboard': `${keyboard}px` };
+  const bar = useDuoTopBar(headerNeeds(header, onBack !== undefined));
+  useTellTopBar(bar);
+  const measures = { '--bar-bottom': `${bar.contentTop}px`, '--keyboard': `${keyboard}px` };
   return (
     <ChatPageContext value={conversation}>
       <div className={styles.page} style={measures as CSSProperties}>
@@ -80,16 +80,19 @@ function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => voi
             <ChatComposer ref={conversation.composer} chat={chat} />
           </div>
         </div>
-        <TopEdge scroll={conversation.scroll} height={barTop + barHeight} />
-        <ChatHeaderBar
-          header={header}
-          switchVm={switchVm}
-          onBack={onBack}
-          onInfo={() => openLater('聊天信息')}
-          onSearch={() => openLater('查找聊天记录')}
-          onWork={() => openLater('工作状态')}
-          onSwitch={() => openLater('切换会话')}
-        />
+        <TopEdge scroll={conversation.scroll} height={bar.contentTop} />
+        <DuoTopBarMotion layout={bar}>
+          <ChatHeaderBar
+            header={header}
+            switchVm={switchVm}
+            compact={bar.lifted && bar.crossesSystemCorner && bar.titleAvail < 108}
+            onBack={onBack}
+            onInfo={() => openLater('聊天信息')}
+            onSearch={() => openLater('查找聊天记录')}
+            onWork={() => openLater('工作状态')}
+            onSwitch={() => openLater('切换会话')}
+          />
+        </DuoTopBarMotion>
       </div>
     </ChatPageContext>
   );

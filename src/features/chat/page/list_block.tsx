@@ -45,7 +45,9 @@ export function ListBlock({
       style={built ? { containIntrinsicHeight: `auto ${height}px` } : place}
     >
       {built &&
-        block.keys.map((key) => <ListRow key={key} rowKey={key} chat={chat} shift={shift} />)}
+        block.keys.map((key) => (
+          <ListRow key={chat.viewIdOf(key)} rowKey={key} chat={chat} shift={shift} />
+        ))}
     </div>
   );
 }

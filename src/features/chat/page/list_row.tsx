@@ -1,15 +1,12 @@
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
 import type { ChatViewController } from '../model/chat_view_controller';
+import { allMessageViews } from '../rows/all_message_views';
 import { ChatMessageRow } from '../rows/chat_message_row';
 import { ChatThinkingRow } from '../rows/chat_thinking_row';
-import type { ChatMessageViews } from '../rows/message_views';
 import { ChatBgWorkRow } from './chat_bg_work_row';
 import styles from './list_row.module.css';
 import type { ListShift } from './list_shift';
-
-/** Of messages that are more than words. */
-const views: ChatMessageViews = {};
 
 interface ListRowProps {
   readonly chat: ChatViewController;
@@ -30,7 +27,9 @@ function RowContent({ chat, shift, rowKey }: ListRowProps) {
   const message = chat.messageRows.get(rowKey);
   if (message) {
     const claimBlocks = () => shift.isArriving(rowKey);
-    return <ChatMessageRow row={message} chat={chat} views={views} claimBlocks={claimBlocks} />;
+    return (
+      <ChatMessageRow row={message} chat={chat} views={allMessageViews} claimBlocks={claimBlocks} />
+    );
   }
   const separator = chat.separatorRows.get(rowKey);
   if (separator) return <TimeSeparator text={separator} />;

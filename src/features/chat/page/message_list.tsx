@@ -31,7 +31,7 @@ export function MessageList({
   hidden: boolean;
 }) {
   const keys = useValue(chat.keys);
-  const blocks = useBlocks(keys);
+  const blocks = useBlocks(chat, keys);
   const endBlocks = 2 + Math.ceil(scroll.startOffset / smallBlock);
   const wantedBlock = blocks.findIndex((block) => block.keys.includes(wanted ?? ''));
   const [shift] = useState(() => new ListShift(chat, scroll));
@@ -115,10 +115,13 @@ export function MessageList({
   );
 }
 
-function useBlocks(keys: readonly string[]): readonly RowBlock[] {
-  const [last, setLast] = useState(() => ({ keys, blocks: cutIntoBlocks(keys, []) }));
+function useBlocks(chat: ChatViewController, keys: readonly string[]): readonly RowBlock[] {
+  const [last, setLast] = useState(() => ({
+    keys,
+    blocks: cutIntoBlocks(keys, [], (key) => chat.viewIdOf(key)),
+  }));
   if (last.keys === keys) return last.blocks;
-  const blocks = cutIntoBlocks(keys, last.blocks);
+  const blocks = cutIntoBlocks(keys, last.blocks, (key) => chat.viewIdOf(key));
   setLast({ keys, blocks });
   return blocks;
 }

@@ -16,6 +16,7 @@ const blockSize = 10;
 export function cutIntoBlocks(
   keys: readonly string[],
   before: readonly RowBlock[],
+  viewIdOf: (key: string) => string = (key) => key,
 ): readonly RowBlock[] {
   const known = new Map(before.map((block) => [block.id, block]));
   const blocks: RowBlock[] = [];
@@ -23,7 +24,7 @@ export function cutIntoBlocks(
   const close = () => {
     const [first] = rows;
     if (first === undefined) return;
-    const id = messageOf(first);
+    const id = messageOf(viewIdOf(first));
     const old = known.get(id);
     blocks.push(old && isSame(old.keys, rows) ? old : { id, keys: rows });
     rows = [];
@@ -34,7 +35,7 @@ export function cutIntoBlocks(
     // Neither a message and the time above it are parted, nor do the rows below the messages stand alone.
     if (!isTailKey(key) && messageOf(key) !== message) {
       message = messageOf(key);
-      if (rows.length >= blockSize || known.has(message)) close();
+      if (rows.length >= blockSize || known.has(messageOf(viewIdOf(key)))) close();
     }
     rows.push(key);
   }

@@ -7,7 +7,14 @@ import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import styles from './chat_send_mark.module.css';
 
 /** Beside a message on its way: a spinner when that takes long, a way to send it again when it failed. */
-export function ChatSendMark({ state, onRetry }: { state: SendState; onRetry: () => void }) {
+export function ChatSendMark({
+  state,
+  onRetry,
+}: {
+  /** Undefined once it has arrived. */
+  state: SendState | undefined;
+  onRetry: () => void;
+}) {
   const spinning = useBusyGrace(state === 'sending') && state === 'sending';
   return (
     <div className={styles.mark}>

@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { KelvoContextMenuPress } from '../../../widgets/overlays/context_menu/context_menu_press';
+import { useChatPage } from '../chat_page_seam';
 import type { ChatMessageVm } from '../model/chat_item_vms';
 import { ChatSendMark } from './chat_send_mark';
 import styles from './message_bubble.module.css';
@@ -22,6 +23,13 @@ export function MessageBubble({
   const mine = senderKind === 'me';
   const side = mine ? styles.own : '';
   const openMenu = useMessageMenu(chat);
+  const page = useChatPage();
+  const [wasUnsent] = useState(sendState !== undefined);
+  const retry = () => {
+    chat.retry(id);
+    // There it arrives, wherever it stood.
+    page.sendToBottom();
+  };
   const BillingError = berr && views.billingError;
   if (BillingError) {
     // Its card has no time.
@@ -57,7 +65,7 @@ export function MessageBubble({
           />
         )}
       </KelvoContextMenuPress>
-      {sendState && <ChatSendMark state={sendState} onRetry={() => chat.retry(id)} />}
+      {wasUnsent && <ChatSendMark state={sendState} onRetry={retry} />}
       {isFile && text.trim() === '' && <time className={styles.time}>{timeText}</time>}
     </div>
   );
