@@ -1,6 +1,6 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import * as TimeStampUtil from '../../core/time_stamp_util';
-import { useMotionMute, useMotionReduce } from '../../motion/motion_scope';
+import { useMotionReduce, useMuted } from '../../motion/motion_scope';
 import { revealBlocks } from './block_reveal';
 import body from './body_text.module.css';
 import { inOrder } from './in_order';
@@ -49,10 +49,10 @@ function MarkdownText({
 }: KelvoMarkdownViewProps) {
   const root = useRef<HTMLDivElement>(null);
   const reduce = useMotionReduce();
-  const mute = useMotionMute();
+  const muted = useMuted();
   const reveal = useEffectEvent(() => {
     const isClaimed = !streaming && claimBlocks?.();
-    if (isClaimed && !reduce && !mute && root.current) revealBlocks(root.current);
+    if (isClaimed && !reduce && !muted.value && root.current) revealBlocks(root.current);
   });
   useLayoutEffect(() => reveal(), []);
 

@@ -1,7 +1,7 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { fadeIn } from '../../../motion/keyframes';
-import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
+import { useMotionReduce, useMuted } from '../../../motion/motion_scope';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import type { ChatMessageVm } from '../model/chat_item_vms';
 import styles from './chat_message_row.module.css';
@@ -23,11 +23,11 @@ export function useRecallSwap(
   const element = useRef<HTMLDivElement>(null);
   const old = useRef<OldRow>(undefined);
   const reduce = useMotionReduce();
-  const mute = useMotionMute();
+  const muted = useMuted();
 
   // Heard before React renders the change.
   const keep = useEffectEvent(() => {
-    old.current = mute ? undefined : copyOf(element.current);
+    old.current = muted.value ? undefined : copyOf(element.current);
   });
   useLayoutEffect(
     () =>
