@@ -1,11 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { type BrowserContext, chromium, type Page } from 'playwright';
-import { build } from 'vite';
-import { storeTexts } from '../e2e/support/stored_texts';
-import { startServer } from '../server/start_server';
+import type { Page } from 'playwright';
+import type { RunningServer } from '../server/start_server';
 import { post } from '../server/world/posting';
+import { type BenchApp, openWithoutApp, withBenchApp } from './support/bench_app';
+import { slowDown } from './support/bench_browser';
 
 /*
  * One conversation in the whole app, against the local server and on a processor slowed to that of a phone: opening
@@ -14,7 +11,6 @@ import { post } from '../server/world/posting';
  * busy machine too.
  */
 
-const slowdown = 4;
 const groupId = 'ch_product';
 const otherId = 'ch_u_demo_agent_aqi';
 /** An answer comes in so many pieces, so many a second. */
@@ -27,26 +23,16 @@ interface Cost {
   readonly longestTask: number;
 }
 
-const dist = mkdtempSync(join(tmpdir(), 'conversation-bench-'));
-await build({ logLevel: 'error', build: { outDir: dist, emptyOutDir: true } });
-const server = await startServer({ port: 0, pace: 0, life: false, staticDir: dist });
-const browser = await chromium.launch({
-  executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+await withBenchApp(async (bench) => {
+  for (const count of [500, 2000]) await compareHistory(bench, count);
+  await compareAnswer(bench);
 });
-try {
-  for (const count of [500, 2000]) await compareHistory(count);
-  await compareAnswer();
-} finally {
-  await browser.close();
-  await server.close();
-  rmSync(dist, { recursive: true });
-}
 
-async function compareHistory(count: number): Promise<void> {
+async function compareHistory(bench: BenchApp, count: number): Promise<void> {
+  const { server } = bench;
   const data = server.world.channels.get(groupId)?.messages.slice(-count);
   server.faults.answer(`GET /api/channels/${groupId}/messages`, { ok: true, data });
-  const context = await openContext();
-  const app = await openApp(context);
+  const app = await openApp(bench);
   // What is measured is the conversation, not the first run of its code.
   await openChat(app, otherId);
   await app.goBack();
@@ -57,7 +43,7 @@ async function compareHistory(count: number): Promise<void> {
   const all = await htmlOf(app);
   server.faults.clear();
 
-  const plain = await openPlain(context, app);
+  const plain = await openPlain(app);
   await show(plain, opened);
   await show(plain, '');
   const plainOpening = await costOf(plain, () => show(plain, opened));
@@ -65,22 +51,21 @@ async function compareHistory(count: number): Promise<void> {
   const plainScrolling = await costOf(plain, () => scrollUp(plain, count));
   report(`opening with ${count} messages`, opening, plainOpening);
   report('scrolling up through them', scrolling, plainScrolling);
-  await context.close();
+  await app.context().close();
 }
 
-async function compareAnswer(): Promise<void> {
-  const context = await openContext();
-  const app = await openApp(context);
+async function compareAnswer(bench: BenchApp): Promise<void> {
+  const app = await openApp(bench);
   await openChat(app);
   const steps: string[] = [];
-  await writeAnswer(async (key) => {
+  await writeAnswer(bench.server, async (key) => {
     const row = app.locator(`[data-key="${key}"]`);
     steps.push(await row.evaluate((element) => element.innerHTML));
   });
-  const growing = await costOf(app, () => writeAnswer(() => atPace()));
+  const growing = await costOf(app, () => writeAnswer(bench.server, () => atPace()));
   const html = await htmlOf(app);
 
-  const plain = await openPlain(context, app);
+  const plain = await openPlain(app);
   await show(plain, html);
   const plainGrowing = await costOf(plain, async () => {
     for (const step of steps) {
@@ -92,12 +77,14 @@ async function compareAnswer(): Promise<void> {
     }
   });
   report(`an answer in ${pieceCount} pieces`, growing, plainGrowing);
-  await context.close();
+  await app.context().close();
 }
 
 /** An agent writes to the group, piece by piece; `onPiece` gets the key of the message's row. */
-async function writeAnswer(onPiece: (rowKey: string) => Promise<void>): Promise<void> {
-  const { world } = server;
+async function writeAnswer(
+  { world }: RunningServer,
+  onPiece: (rowKey: string) => Promise<void>,
+): Promise<void> {
   const group = world.channel(groupId, 'u_demo');
   const agentId = [...group.members.keys()].find((id) => world.agents.has(id)) ?? 'u_demo';
   const { id: messageId, orderSeq } = post(world, group, world.user(agentId), {
@@ -115,25 +102,8 @@ function atPace(): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, 1000 / pieceRate));
 }
 
-function openContext(): Promise<BrowserContext> {
-  return browser.newContext({
-    baseURL: server.url,
-    viewport: { width: 390, height: 844 },
-    hasTouch: true,
-    isMobile: true,
-    locale: 'zh-CN',
-  });
-}
-
-async function openApp(context: BrowserContext): Promise<Page> {
-  const page = await openPage(context);
-  const { token, user } = server.signIn.open('demo', 'demo1234');
-  await page.evaluate(storeTexts, {
-    'kelvo.auth.memberId': user.id,
-    'kelvo.auth.token': token,
-    'kelvo.auth.account': user.account,
-    'kelvo.auth.name': user.name,
-  });
+async function openApp({ openSignedIn }: BenchApp): Promise<Page> {
+  const page = await openSignedIn();
   await page.goto('/');
   await page.locator(`[data-row="${groupId}"]`).waitFor();
   // The code of the conversation screen is loaded ahead.
@@ -142,21 +112,13 @@ async function openApp(context: BrowserContext): Promise<Page> {
 }
 
 /** A page without the app, but with its style sheets. */
-async function openPlain(context: BrowserContext, app: Page): Promise<Page> {
+async function openPlain(app: Page): Promise<Page> {
   const styles = await app
     .locator('link[rel=stylesheet]')
     .evaluateAll((links) => links.map((link) => link.outerHTML).join(''));
-  const page = await openPage(context);
+  const page = await openWithoutApp(app.context());
   const viewport = '<meta name="viewport" content="width=device-width, initial-scale=1">';
   await page.setContent(`<!doctype html>${viewport}${styles}<body><div id="app"></div>`);
-  return page;
-}
-
-async function openPage(context: BrowserContext): Promise<Page> {
-  const page = await context.newPage();
-  // The loader of this file wraps functions in a helper that the page does not know.
-  await page.addInitScript('globalThis.__name = (f) => f');
-  await page.goto('/manifest.webmanifest');
   return page;
 }
 
@@ -200,8 +162,7 @@ interface TraceEvent {
 /** What the main thread of the page does during `act`. */
 async function costOf(page: Page, act: () => Promise<void>): Promise<Cost> {
   await page.bringToFront();
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  const devtools = await slowDown(page);
   const events: TraceEvent[] = [];
   devtools.on('Tracing.dataCollected', ({ value }) => {
     events.push(...(value as unknown as TraceEvent[]));

@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Browser, Page } from 'playwright';
+import type { Browser, BrowserContext, Page } from 'playwright';
 import { build } from 'vite';
-import { storeTexts } from '../../e2e/support/stored_texts';
+import { storedLogin, storeTexts } from '../../e2e/support/stored_texts';
 import { type RunningServer, startServer } from '../../server/start_server';
 import { launchBrowser } from './bench_browser';
 
@@ -30,23 +30,23 @@ export async function withBenchApp(measure: (app: BenchApp) => Promise<void>): P
 }
 
 async function openSignedIn(browser: Browser, server: RunningServer): Promise<Page> {
-  const page = await browser.newPage({
+  const context = await browser.newContext({
     baseURL: server.url,
     viewport: { width: 390, height: 844 },
     hasTouch: true,
     isMobile: true,
     locale: 'zh-CN',
   });
-  // The loader of this file wraps functions in a helper that the page does not know.
+  const page = await openWithoutApp(context);
+  await page.evaluate(storeTexts, storedLogin(server, 'demo'));
+  return page;
+}
+
+/** A page of the app's origin that does not run the app. */
+export async function openWithoutApp(context: BrowserContext): Promise<Page> {
+  const page = await context.newPage();
+  // The loader of the benchmarks wraps functions in a helper that the page does not know.
   await page.addInitScript('globalThis.__name = (f) => f');
-  const { token, user } = server.signIn.open('demo', 'demo1234');
-  // Any page of the origin will do to reach its storage, best one without the app.
   await page.goto('/manifest.webmanifest');
-  await page.evaluate(storeTexts, {
-    'kelvo.auth.memberId': user.id,
-    'kelvo.auth.token': token,
-    'kelvo.auth.account': user.account,
-    'kelvo.auth.name': user.name,
-  });
   return page;
 }

@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, inject, onTestFinished } from 'vitest';
 import { type RunningServer, startServer } from '../../server/start_server';
-import { storeTexts } from './stored_texts';
+import { storedLogin, storeTexts } from './stored_texts';
 
 export const devices = {
   phone: { width: 390, height: 844 },
@@ -91,14 +91,4 @@ async function openApp(
   await prepare?.(page);
   await page.goto('/');
   return page;
-}
-
-function storedLogin(server: RunningServer, account: string) {
-  const { token, user } = server.signIn.open(account, 'demo1234');
-  return {
-    'kelvo.auth.memberId': user.id,
-    'kelvo.auth.token': token,
-    'kelvo.auth.account': user.account,
-    'kelvo.auth.name': user.name,
-  };
 }

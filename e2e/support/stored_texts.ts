@@ -1,3 +1,16 @@
+import type { RunningServer } from '../../server/start_server';
+
+/** What the app's storage holds of a member who is signed in; for `storeTexts`. */
+export function storedLogin(server: RunningServer, account: string) {
+  const { token, user } = server.signIn.open(account, 'demo1234');
+  return {
+    'kelvo.auth.memberId': user.id,
+    'kelvo.auth.token': token,
+    'kelvo.auth.account': user.account,
+    'kelvo.auth.name': user.name,
+  };
+}
+
 /** Runs in the page: puts texts into the app's sealed storage, which must still be empty. */
 export async function storeTexts(texts: Readonly<Record<string, string>>): Promise<void> {
   const opening = indexedDB.open('kelvo-sealed', 1);

@@ -24,11 +24,6 @@ export function cubic(x1: number, y1: number, x2: number, y2: number): CssCurve 
   return Object.assign(curve, { css: `cubic-bezier(${x1}, ${y1}, ${x2}, ${y2})` });
 }
 
-/** The same curve run backwards, so that a close eases out in its own direction as the open did. */
-export function flipped(curve: Curve): Curve {
-  return (t) => 1 - curve(1 - t);
-}
-
 /** The curve squeezed into the part of the run from `begin` to `end`. */
 export function interval(begin: number, end: number, curve: Curve = linear): Curve {
   return (t) => {

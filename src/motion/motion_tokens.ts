@@ -6,7 +6,6 @@ export const glide: CssCurve = cubic(0.32, 0.72, 0, 1);
 export const quint: CssCurve = cubic(0.23, 1, 0.32, 1);
 /** Press release and pop-in; overshoots before it settles. */
 export const spring: CssCurve = cubic(0.34, 1.3, 0.64, 1);
-export const easeInOut: CssCurve = cubic(0.42, 0, 0.58, 1);
 
 /** Durations in milliseconds. */
 export const press = 60;

@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import * as BrandName from '../../core/brand_name';
+import { useZh } from '../../core/use_zh';
 import { useMotionReduce } from '../../motion/motion_scope';
 import { KelvoLockup, lockupMetrics } from '../../widgets/brand/kelvo_lockup';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
@@ -9,7 +10,6 @@ import { LoginForm } from './login_form';
 import { LoginIntro, startScale } from './login_intro';
 import { LoginIntroFlip, LoginIntroReveal } from './login_intro_views';
 import styles from './login_page.module.css';
-import { useZh } from './use_zh';
 
 /** What a signed-out app shows. */
 export function LoginPage() {

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import * as KeyboardSettle from '../../../widgets/keyboard_settle';
 import { type KelvoOverlays, useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { KelvoSheetItem } from '../../../widgets/overlays/sheet_item';
 import { IconButton } from './composer_buttons';
-import * as KeyboardSettle from './keyboard_settle';
 
 type ImageSource = 'gallery' | 'camera';
 
@@ -15,9 +15,10 @@ export function AttachButton({ onPick }: { onPick: (source: ImageSource) => void
   const { metrics } = useOverlayHost();
   const [open, setOpen] = useState(false);
   const offer = async () => {
+    if (!button.current) return;
     setOpen(true);
-    await KeyboardSettle.down(metrics);
-    const source = button.current && (await askForSource(overlays, button.current));
+    const anchor = await KeyboardSettle.anchorOf(button.current, metrics);
+    const source = anchor && (await askForSource(overlays, anchor));
     setOpen(false);
     if (source && button.current) onPick(source);
   };
@@ -34,10 +35,7 @@ export function AttachButton({ onPick }: { onPick: (source: ImageSource) => void
   );
 }
 
-function askForSource(
-  overlays: KelvoOverlays,
-  button: HTMLElement,
-): Promise<ImageSource | undefined> {
+function askForSource(overlays: KelvoOverlays, anchor: DOMRect): Promise<ImageSource | undefined> {
   return overlays.showSheet<ImageSource>(
     (page) => (
       <>
@@ -53,6 +51,6 @@ function askForSource(
         />
       </>
     ),
-    { preferPopover: true, anchor: button.getBoundingClientRect() },
+    { preferPopover: true, anchor },
   );
 }

@@ -1,8 +1,6 @@
 import type { PanelPlacement } from '../../../motion/pages/motion_route';
 import type { OverlayFrame } from '../overlay_frame';
 
-export const menuWidth = 250;
-
 /** Where the pressed item is, in the window. */
 export type ItemRect = Pick<DOMRectReadOnly, 'left' | 'top' | 'right' | 'bottom'>;
 

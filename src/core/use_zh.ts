@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import * as BrandName from '../../core/brand_name';
+import * as BrandName from './brand_name';
 
 /** Whether the brand's name is shown in Chinese; follows the device's languages. */
 export function useZh(): boolean {
