@@ -138,3 +138,20 @@ test('the next member sees nothing of the one before', async () => {
   await vi.waitFor(async () => expect(await shown(page)).toEqual(await shown(fresh)), 10_000);
   expect(await shown(page)).not.toEqual(before);
 }, 60_000);
+
+test('a sign-out counts in every tab, and none of them ends the sign-in that follows', async () => {
+  const page = await app.open({ reducedMotion: true });
+  const other = await page.context().newPage();
+  await other.goto('/');
+  await chats(other).first().waitFor();
+  await page.bringToFront();
+  await button(page, '我').tap();
+  await button(page, '退出登录').tap();
+  await button(page, '退出').tap();
+  await field(other, '账号').waitFor();
+
+  await signIn(page, 'demo2');
+  await chats(other).first().waitFor();
+  await page.reload();
+  await chats(page).first().waitFor();
+});

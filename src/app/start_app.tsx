@@ -16,6 +16,7 @@ import * as AppProviders from './app_providers';
 import { followRoute } from './app_router';
 import { loadBootStorage } from './boot_storage_snapshot';
 import { KelvoApp } from './kelvo_app';
+import { followOtherTabs } from './other_tabs';
 import { loadAhead, loginPage } from './screens';
 
 /** Reads from the device what the first screen depends on, then shows it. */
@@ -43,6 +44,7 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   // The conversation list shows drafts from before a reload.
   container.get(keptDrafts);
   followRoute(container);
+  followOtherTabs(container);
   if (!login) await loginPage.load().catch(() => {});
   createRoot(place).render(
     <KelvoApp container={container} glassQuality={glassTier.startQuality} />,

@@ -1,0 +1,24 @@
+import type { ProviderContainer } from '../core/providers';
+import { readPersisted } from '../data/auth/auth_repository';
+import * as DataProviders from '../data/data_providers';
+import * as PlatformProviders from '../data/platform_providers';
+
+/**
+ * The tabs of a browser share one stored login. When it changes in one, the others begin anew with it: left to
+ * notice the end of their own, they would delete the login that has come after it.
+ */
+export function followOtherTabs(container: ProviderContainer): void {
+  const auth = container.get(DataProviders.authStore);
+  const storage = container.get(PlatformProviders.storage);
+  const tabs = new BroadcastChannel('kelvo.sign-in');
+  tabs.onmessage = async () => {
+    const login = await readPersisted(storage);
+    if (login?.token !== auth.value.token) location.reload();
+  };
+  container.onDispose(() => tabs.close());
+  container.onDispose(
+    auth.listen((now, before) => {
+      if (now.token !== before.token) tabs.postMessage('changed');
+    }),
+  );
+}
