@@ -120,7 +120,7 @@ describe('the badge', () => {
     expect(repository.totalUnread).toBe(100);
     expect(told).toEqual(['badge stale', 'row c']);
 
-    list({ unreadCount: 5 });
+    list({ unreadCount: 5, lastActiveTs: 1 });
     serverBadge({ unread: 2 });
     told = [];
     repository.markChannelRead('c');
@@ -209,10 +209,13 @@ describe('an upsert', () => {
     ['something newer', { lastActiveTs: 6 }, 3],
     ['a mark of the member', { lastActiveTs: 5, markedUnread: true }, 3],
   ])('after a reading here, with %s', (_, values, unreadCount) => {
-    list({ unreadCount: 3, lastActiveTs: 5 });
-    repository.markChannelRead('c');
-    upsert({ unreadCount: 3, ...values });
-    expect(shown()?.unreadCount).toBe(unreadCount);
+    const batch = (late: Partial<ChannelSummary>) => repository.addRows([row(late)]);
+    for (const arrive of [upsert, list, batch]) {
+      list({ unreadCount: 3, lastActiveTs: 5 });
+      repository.markChannelRead('c');
+      arrive({ unreadCount: 3, ...values });
+      expect(shown()?.unreadCount).toBe(unreadCount);
+    }
   });
 
   test.each([

@@ -113,7 +113,7 @@ export class ChannelRepository {
   setChannels(rows: readonly ChannelSummary[], keepIds: ReadonlySet<string>): void {
     const old = this.channels;
     this.#rows.clear();
-    for (const row of rows) this.#rows.put(this.#withHold(row));
+    for (const row of rows) this.#rows.put(this.#asKnownHere(row));
     for (const row of old) {
       if (keepIds.has(row.id) && !this.#rows.has(row.id)) this.#rows.put(row);
     }
@@ -139,7 +139,7 @@ export class ChannelRepository {
       if (!row.id) continue;
       ids.add(row.id);
       const old = this.#rows.get(row.id);
-      const next = this.#withHold(old ? keepCounts(row, old) : row);
+      const next = this.#asKnownHere(old ? keepCounts(row, old) : row);
       this.#rows.put(next);
       if (old) this.#badge.shift(old, next);
       else added += 1;
@@ -205,12 +205,12 @@ export class ChannelRepository {
     const old = this.#rows.get(channel.id);
     if (old) {
       const known = keepProject(keepCounts(channel, old), old);
-      this.#update(channel.id, () => this.#withReadMark(this.#withHold(known)));
+      this.#update(channel.id, () => this.#asKnownHere(known));
       return;
     }
     if (channel.status === 'dissolved') return;
     this.#windowHooks?.badgeStale();
-    const row = this.#withReadMark(this.#withHold(channel));
+    const row = this.#asKnownHere(channel);
     if (!this.#rows.fits(row)) return;
     this.#rows.put(row);
     // The event carries a group's row only in part.
@@ -429,6 +429,11 @@ export class ChannelRepository {
     });
   }
 
+  /** A row from the server, less what the member has done here since. */
+  #asKnownHere(row: ChannelSummary): ChannelSummary {
+    return this.#withReadMark(this.#withHold(row));
+  }
+
   /** The server still counts decisions whose dismissal waits here. */
   #withHold(row: ChannelSummary): ChannelSummary {
     const hold = this.holdCountOf?.(row.id) ?? 0;
@@ -436,7 +441,7 @@ export class ChannelRepository {
     return { ...row, openDecisions: Math.max(0, row.openDecisions - hold) };
   }
 
-  /** An event that left before the server heard of the reading still counts the messages. */
+  /** What left before the server heard of the reading still counts the messages. */
   #withReadMark(row: ChannelSummary): ChannelSummary {
     const readAt = this.#readMarks.get(row.id);
     if (readAt === undefined || readAt < row.lastActiveTs || row.markedUnread) return row;

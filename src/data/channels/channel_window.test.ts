@@ -274,9 +274,12 @@ describe('single rows', () => {
     await expect(ensured).resolves.toBeUndefined();
   });
 
-  test("the guides' chats are listed, however old", async () => {
+  test("the guides' chats are listed, however old, but not before the first page", async () => {
     const guide = GuideAgentLite.of({ id: 'guide', dmChannelId: 'far' });
     repository.setMyAgents(MyAgentsPage.of({}), [guide]);
+    list.ensureGuides();
+    await pass(50);
+    expect(repository.channels).toEqual([]);
     await list.loadFirst();
     await pass(50);
     expect(repository.channelOf('far')).toBeDefined();

@@ -153,8 +153,9 @@ export class ChannelWindow {
     return this.#batches.ensure(channelIds);
   }
 
-  /** Has the chats of the guide agents listed. */
+  /** Has the chats of the guide agents listed, though never alone: the first page asks for them again. */
   ensureGuides(): void {
+    if (!this.#repository.syncSettled) return;
     const missing = [...this.#repository.guideChannelIdSet].filter(
       (id) => !this.#repository.channelOf(id),
     );
