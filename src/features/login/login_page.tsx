@@ -22,34 +22,33 @@ export function LoginPage() {
   const lift = pad ? 0 : Math.min(keyboard, 150);
   const place = {
     padding: `${top}px 0 ${bottom}px`,
+    scrollPadding: `${top + 12}px 0 ${Math.max(keyboard, bottom) + 12}px`,
     '--above': `${pad ? Math.max(0, 200 - top) : 104}px`,
     '--lift': `${lift}px`,
     '--keyboard': `${Math.max(0, keyboard - bottom)}px`,
   } as CSSProperties;
   return (
     <DuoSafeArea className={styles.page}>
-      <main className={styles.inset} style={place} data-intro-stage>
-        <div className={styles.scroller}>
-          <div className={styles.column}>
-            <div ref={content} className={styles.content}>
-              <div>
-                <LoginIntroFlip
-                  intro={intro}
-                  startScale={startScale(width - left - right, lockupMetrics(zh).width)}
-                  className={styles.brand}
-                >
-                  <KelvoLockup zh={zh} time={zh === intro.zh ? intro.lockupTime : undefined} />
-                </LoginIntroFlip>
-                <LoginIntroReveal intro={intro} part="tagline" className={styles.tagline}>
-                  人与数字同事的协作平台
-                </LoginIntroReveal>
-              </div>
-              <LoginForm intro={intro} />
+      <main className={styles.scroller} style={place} data-intro-stage>
+        <div className={styles.column}>
+          <div ref={content} className={styles.content}>
+            <div>
+              <LoginIntroFlip
+                intro={intro}
+                startScale={startScale(width - left - right, lockupMetrics(zh).width)}
+                className={styles.brand}
+              >
+                <KelvoLockup zh={zh} time={zh === intro.zh ? intro.lockupTime : undefined} />
+              </LoginIntroFlip>
+              <LoginIntroReveal intro={intro} part="tagline" className={styles.tagline}>
+                人与数字同事的协作平台
+              </LoginIntroReveal>
             </div>
-            <LoginIntroReveal intro={intro} part="version" className={styles.version}>
-              {BrandName.versionLabelFor(zh)}
-            </LoginIntroReveal>
+            <LoginForm intro={intro} />
           </div>
+          <LoginIntroReveal intro={intro} part="version" className={styles.version}>
+            {BrandName.versionLabelFor(zh)}
+          </LoginIntroReveal>
         </div>
       </main>
     </DuoSafeArea>
