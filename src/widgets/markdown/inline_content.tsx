@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react';
+import { createContext, useContext, useState } from 'react';
 import { inOrder } from './in_order';
 import styles from './inline_content.module.css';
 import type { KelvoMarkdownMention } from './kelvo_markdown_mention';
@@ -50,7 +50,8 @@ function InlineElement({ node }: { node: MarkdownElement }) {
 /** A picture from the web; what cannot be shown stands there as its description. */
 function Picture({ address, alt }: { address: string; alt: string }) {
   const source = outsideAddress(address);
-  if (!source?.startsWith('http')) return alt;
+  const [failed, setFailed] = useState<string>();
+  if (!source?.startsWith('http') || failed === source) return alt;
   return (
     <img
       className={styles.picture}
@@ -59,6 +60,7 @@ function Picture({ address, alt }: { address: string; alt: string }) {
       loading="lazy"
       decoding="async"
       referrerPolicy="no-referrer"
+      onError={() => setFailed(source)}
     />
   );
 }

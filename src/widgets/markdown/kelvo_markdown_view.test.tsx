@@ -33,6 +33,12 @@ test('a link opens outside the app, and only where it may', async () => {
   for (const link of links) expect([link.target, link.rel]).toEqual(['_blank', 'noopener']);
 });
 
+test('a picture that does not come is told in words', async () => {
+  const text = '见 ![架构图](http://localhost:1/a.png)';
+  const screen = await render(<KelvoMarkdownView messageId="m" text={text} />);
+  await expect.element(screen.getByText('见 架构图')).toBeVisible();
+});
+
 test('finished parts keep their elements while the answer grows and when it ends', async () => {
   const begun = '## 标题\n\n1. 一\n2. 二\n\n```js\nlet a = 1;\n';
   const view = (text: string, streaming: boolean) => (

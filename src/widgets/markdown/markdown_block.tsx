@@ -101,7 +101,9 @@ const Item = memo(function Item({
   const { checked } = node.attributes;
   return (
     <li data-task={checked} data-number={number}>
-      {checked && <input type="checkbox" checked={checked === 'true'} disabled />}
+      {checked && (
+        <input type="checkbox" className={styles.check} checked={checked === 'true'} disabled />
+      )}
       <Blocks nodes={node.children} gap={gap} />
     </li>
   );
