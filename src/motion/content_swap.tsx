@@ -94,7 +94,7 @@ function Layer({
   return (
     <div
       ref={element}
-      className={look}
+      className={`${styles.layer} ${look}`}
       inert={leaving}
       data-entering={entering || undefined}
       data-leaving={leaving || undefined}

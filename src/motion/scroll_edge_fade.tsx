@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useState } from 'react';
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import styles from './scroll_edge_fade.module.css';
 
 /**
@@ -22,17 +22,21 @@ export function ScrollEdgeFade({
   /** The list, with `scroller` in it. */
   children: ReactNode;
 }) {
+  const frame = useRef<HTMLDivElement>(null);
   const [away, setAway] = useState(false);
   useLayoutEffect(() => {
     const list = scroller.current;
-    if (!list) return;
+    const around = frame.current;
+    if (!list || !around) return;
     const update = () => setAway(list.scrollTop > 2);
     update();
-    list.addEventListener('scroll', update, { passive: true });
-    return () => list.removeEventListener('scroll', update);
+    // Heard on its way down: those who listen to the list itself change it, and then its offset takes a layout.
+    const options = { capture: true, passive: true };
+    around.addEventListener('scroll', update, options);
+    return () => around.removeEventListener('scroll', update, options);
   }, [scroller]);
   return (
-    <div className={`${styles.frame} ${className}`}>
+    <div ref={frame} className={`${styles.frame} ${className}`}>
       {children}
       {bandHeight + fadeHeight > 0 && (
         <div
