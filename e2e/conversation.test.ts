@@ -223,7 +223,6 @@ test('the on-screen keyboard lifts the composer and the newest messages with it'
   await page.getByRole('textbox').tap();
   await keyboard(300);
   await expect.poll(bottom).toBe(before - 300);
-  await page.screenshot({ path: '/tmp/cv/keyboard.png' });
   await keyboard(0);
   await expect.poll(bottom).toBe(before);
 });
