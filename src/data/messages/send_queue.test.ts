@@ -164,7 +164,27 @@ test('a file is uploaded first; a retry uploads only what is not there yet', asy
   expect([uploads.length, warmed]).toEqual([2, []]);
 });
 
-test('uploads of a batch wait for each other; one that was dropped is not sent', async () => {
+test('files reach a chat in the order in which they were sent, and stand in it meanwhile', async () => {
+  const { messages, queue, frames, uploads, confirm } = setUp();
+  const names = ['large.png', 'small.png', 'last.png'];
+  for (const name of names) queue.sendMedia({ ...picture(), name });
+  queue.sendMedia({ ...picture(), channelId: 'another', name: 'elsewhere.png' });
+  await settled();
+  expect(uploads.map(({ name }) => name)).toEqual(['large.png', 'elsewhere.png']);
+  await uploads[0]?.done();
+  // The server's time is later than that of the pictures which still wait.
+  confirm(frames[0], 'm1');
+  expect(messages.messagesOf('c').map(({ id, media }) => media?.name ?? id)).toEqual([
+    'm1',
+    'small.png',
+    'last.png',
+  ]);
+  await uploads[2]?.fail();
+  await uploads[3]?.done();
+  expect(frames).toMatchObject([{ media: { name: 'large.png' } }, { media: { name: 'last.png' } }]);
+});
+
+test('an upload waits for what it is told to; a message that was dropped is not sent', async () => {
   const { messages, queue, frames, uploads } = setUp();
   const settledUploads: string[] = [];
   const firstDone = new Promise<void>((resolve) => {
@@ -172,6 +192,7 @@ test('uploads of a batch wait for each other; one that was dropped is not sent',
   });
   const second = queue.sendMedia({
     ...picture(),
+    channelId: 'another',
     name: '2.png',
     startAfter: firstDone,
     onUploadSettled: () => settledUploads.push('2'),

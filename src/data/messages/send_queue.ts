@@ -92,6 +92,8 @@ export class SendQueue {
   /** By local id. */
   readonly #timeouts = new Map<string, ReturnType<typeof setTimeout>>();
   readonly #uploading = new Set<string>();
+  /** By channel, so that files arrive in the order in which they were sent, whatever their size. */
+  readonly #lastUploads = new Map<string, Promise<void>>();
   #lastLocalTs = 0;
 
   constructor(setup: SendQueueSetup) {
@@ -124,7 +126,7 @@ export class SendQueue {
       replyToId,
       staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm },
     });
-    void this.#uploadThenSend(echo.id, outgoing.startAfter).finally(outgoing.onUploadSettled);
+    void this.#uploadInTurn(echo, outgoing.startAfter).finally(outgoing.onUploadSettled);
     return echo.id;
   }
 
@@ -165,6 +167,7 @@ export class SendQueue {
   clearOnLogout(): void {
     for (const timeout of this.#timeouts.values()) clearTimeout(timeout);
     this.#timeouts.clear();
+    this.#lastUploads.clear();
   }
 
   /** The copy that the chat shows until the server's comes; undefined when nobody is signed in. */
@@ -208,10 +211,20 @@ export class SendQueue {
     return { ...(quote ?? MessageReplyTo.of({ id, senderName })), decisionAsk: ask };
   }
 
-  async #uploadThenSend(localId: string, startAfter?: Promise<unknown>): Promise<void> {
+  /** After the chat's earlier files, which it also shows before this one all the while. */
+  #uploadInTurn({ id, channelId }: Message, startAfter?: Promise<unknown>): Promise<void> {
+    const before = Promise.allSettled([this.#lastUploads.get(channelId), startAfter]);
+    const upload = this.#uploadThenSend(id, before);
+    this.#lastUploads.set(channelId, upload);
+    const isThere = (other: string) => this.#messages.unsentOf(other)?.echo.channelId === channelId;
+    this.#messages.chainLocalOrder([...this.#uploading].filter(isThere));
+    return upload;
+  }
+
+  async #uploadThenSend(localId: string, before?: Promise<unknown>): Promise<void> {
     if (this.#uploading.has(localId)) return;
     this.#uploading.add(localId);
-    await Promise.allSettled([startAfter]);
+    await before;
     await this.#upload(localId);
     this.#uploading.delete(localId);
   }

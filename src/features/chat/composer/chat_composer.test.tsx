@@ -20,11 +20,15 @@ import { ChatPageContext } from '../chat_page_seam';
 import { TestChat } from '../model/test_chat';
 import { ChatComposer, type ChatComposerHandle } from './chat_composer';
 import { KeptDrafts, keptDrafts } from './kept_drafts';
+import { KeptTexts } from './kept_texts';
 
 const people = ['周宁', '周宁宁', 'Anna'].map((name) => ChannelMemberLite.of({ id: name, name }));
 const quoted = Message.of({ id: 'q', senderName: '沈一帆', text: '周五能好吗' });
 
-async function showComposer(row: Partial<ChannelSummary> = {}) {
+async function showComposer(
+  row: Partial<ChannelSummary> = {},
+  storage = new MemoryKeyValueStorage(),
+) {
   const chat = new TestChat({ channelType: 'group', ...row });
   const { channels } = chat;
   const replyTarget = new ValueNotifier<Message | undefined>(undefined);
@@ -55,6 +59,15 @@ async function showComposer(row: Partial<ChannelSummary> = {}) {
   const commands: { requestId: string; agentId: string }[] = [];
   governor.sendFrame = (frame) => commands.push(frame as (typeof commands)[0]) > 0;
   const picture = new File(['…'], '图.png', { type: 'image/png' });
+  const memberId = () => 'me';
+  const drafts = new KeptDrafts({
+    texts: new KeptTexts({ storage, tab: sessionStorage, memberId }),
+    channels,
+    messages: chat.messages,
+    members,
+    memberId,
+  });
+  chat.messages.changes.listen(() => drafts.messagesChanged());
   const container = new ProviderContainer([
     override(DataProviders.authBootstrap, undefined),
     override(DataProviders.channelMemberDirectory, members),
@@ -69,16 +82,7 @@ async function showComposer(row: Partial<ChannelSummary> = {}) {
         },
       }),
     ),
-    override(
-      keptDrafts,
-      new KeptDrafts({
-        storage: new MemoryKeyValueStorage(),
-        tab: sessionStorage,
-        channels,
-        members,
-        memberId: () => 'me',
-      }),
-    ),
+    override(keptDrafts, drafts),
   ]);
   const view = chat.open();
   const composer: { current: ChatComposerHandle | null } = { current: null };
@@ -236,6 +240,27 @@ test('what the server refuses comes back, with its mentions and its quote', asyn
   expect(page.replyTarget.value).toBe(quoted);
   await userEvent.keyboard('{Enter}');
   expect(chat.frames.at(-1)).toMatchObject({ mentions: ['Anna'], replyToId: 'q' });
+});
+
+test('what never went out is written below the draft after a reload, as it was sent', async () => {
+  const storage = new MemoryKeyValueStorage();
+  const before = await showComposer({}, storage);
+  before.page.setReplyTarget(quoted);
+  await before.field.click();
+  await userEvent.keyboard('@Anna');
+  const panel = before.screen.getByRole('group', { name: '提及' });
+  await panel.getByRole('button', { name: 'Anna' }).click();
+  await userEvent.keyboard('看下{Enter}下一句');
+  await before.screen.unmount();
+
+  const { field, words, page, chat } = await showComposer({}, storage);
+  await expect.poll(words).toBe('下一句');
+  chat.messages.prependHistory('c', [{ ...quoted, channelId: 'c' }]);
+  expect(words()).toBe('下一句\n@Anna 看下');
+  expect(page.replyTarget.value?.id).toBe('q');
+  await field.click();
+  await userEvent.keyboard('{Enter}');
+  expect(chat.frames).toMatchObject([{ mentions: ['Anna'], replyToId: 'q' }]);
 });
 
 test('the first of several pictures carries the words', async () => {

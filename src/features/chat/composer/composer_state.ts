@@ -94,7 +94,14 @@ export class ComposerState {
     const { chat, drafts } = this.#setup;
     const stops = [
       chat.rejections.listen((rejection) => this.#takeBack(rejection)),
-      drafts.noteComposer(chat.channelId),
+      drafts.noteComposer({
+        channelId: chat.channelId,
+        takeBack: ({ text, mentions }, replyTarget) => {
+          // What was written later stands first.
+          this.#takeDraft();
+          this.#putBack(text, { mentions, replyTarget });
+        },
+      }),
     ];
     return () => {
       this.#live = false;
@@ -128,7 +135,8 @@ export class ComposerState {
   // Sending
 
   send(): void {
-    const { chat, page } = this.#setup;
+    const { chat, page, drafts } = this.#setup;
+    const { channelId } = chat;
     const text = this.input.text.value.trim();
     if (MessageTextLimit.isTooLong(text)) {
       page.hint('消息太长，最多 8 万字，可以改成发文件');
@@ -136,11 +144,13 @@ export class ComposerState {
     }
     const mentions = this.mentions.value;
     const replyTarget = page.replyTarget.value;
-    const words = { text, mentions: idsIn(text, mentions), replyToId: replyTarget?.id };
+    const replyToId = replyTarget?.id;
+    const words = { text, mentions: idsIn(text, mentions), replyToId };
     const [first, ...others] = this.staged.value;
     const localId = first ? chat.sendImage(first.image, words) : chat.send(words);
     if (!localId) return;
     this.#sent.set(localId, { mentions, replyTarget, image: first?.image });
+    drafts.keepSent(localId, { channelId, text, mentions, replyToId });
     for (const { image } of others) {
       const id = chat.sendImage(image);
       if (id) this.#sent.set(id, { mentions: [], image });
@@ -216,21 +226,25 @@ export class ComposerState {
 
   /** Whom the member mentioned when they sent the text. */
   #mentionsOfSent(text: string): readonly PickedMention[] {
-    const rows = [...this.#setup.chat.messageRows.values()];
+    const rows = [...this.#setup.chat.messageRows].map(([, { value }]) => value);
     const sent = rows.find(
-      ({ value }) => value.senderKind === 'me' && value.message.text === text,
-    )?.value;
+      ({ senderKind, message }) => senderKind === 'me' && message.text === text,
+    );
     return sent?.mentionIds.map((id, i) => ({ id, name: sent.mentionNames[i] ?? '' })) ?? [];
   }
 
   /** The server refused a message, and it has left the chat: the member has its words back. */
   #takeBack({ refused, watched }: MessageRejection): void {
     if (!refused || watched) return;
-    const { page } = this.#setup;
-    const { mentions = [], replyTarget, image } = this.#sent.get(refused.id) ?? {};
+    const extras = this.#sent.get(refused.id) ?? { mentions: [] };
     this.#sent.delete(refused.id);
+    this.#putBack(refused.text, extras);
+  }
+
+  #putBack(text: string, { mentions, replyTarget, image }: SentExtras): void {
+    const { page } = this.#setup;
     this.mentions.value = [...mentions, ...this.mentions.value];
-    if (refused.text) this.input.append(refused.text);
+    if (text) this.input.append(text);
     if (image) this.#stage(image);
     if (replyTarget && !page.replyTarget.value) page.setReplyTarget(replyTarget);
   }

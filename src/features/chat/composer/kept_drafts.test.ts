@@ -1,8 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
+import { MessageRepository } from '../../../data/messages/message_repository';
+import { StandInCalls } from '../../../data/messages/stand_ins';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import { Message } from '../../../protocol/message';
+import { ClientMsgNewEnvelope } from '../../../protocol/server_envelopes';
 import { KeptDrafts } from './kept_drafts';
+import { KeptTexts } from './kept_texts';
 
 const storage = new MemoryKeyValueStorage();
 const tabValues = new Map<string, string>();
@@ -16,9 +20,13 @@ const tab = {
 async function start(memberId: string) {
   const channels = new ChannelRepository(() => memberId);
   const members = { memberOf: () => ({ name: '周宁' }) };
-  const drafts = new KeptDrafts({ storage, tab, channels, members, memberId: () => memberId });
+  const texts = new KeptTexts({ storage, tab, memberId: () => memberId });
+  const messages = new MessageRepository(channels, new StandInCalls().calls);
+  const setup = { texts, channels, members, messages, memberId: () => memberId };
+  const drafts = new KeptDrafts(setup);
+  messages.changes.listen(() => drafts.messagesChanged());
   await drafts.loaded;
-  return { channels, drafts };
+  return { channels, drafts, texts, messages };
 }
 
 const stored = () => new Promise((resolve) => setTimeout(resolve));
@@ -44,7 +52,7 @@ test('every word is there after the next start, for whoever wrote it and until t
 });
 
 test('what the page had no time to store is there all the same, also that nothing is left', async () => {
-  const { drafts } = await start('me');
+  const { drafts, texts } = await start('me');
   drafts.keep('a', { text: '旧', mentions: [] });
   drafts.keep('b', { text: '已发出', mentions: [] });
   await stored();
@@ -52,7 +60,7 @@ test('what the page had no time to store is there all the same, also that nothin
   const write = vi.spyOn(storage, 'write').mockReturnValue(new Promise(() => {}));
   drafts.keep('a', { text: '新', mentions: [] });
   drafts.keep('b', { text: '', mentions: [] });
-  drafts.pageGoes();
+  texts.pageGoes();
   write.mockRestore();
 
   const { channels } = await start('me');
@@ -67,7 +75,7 @@ test('words refused after the member has left the chat are its draft again', asy
   const { channels, drafts } = await start('me');
   const refused = Message.of({ channelId: 'left', text: '@周宁 在吗', mentions: ['usr_zhou'] });
   const rejection = { channelId: 'left', code: '', reason: '', refused, watched: false };
-  const leave = drafts.noteComposer('left');
+  const leave = drafts.noteComposer({ channelId: 'left', takeBack: () => {} });
   drafts.takeBack(rejection);
   expect(channels.draftOf('left')).toBe('');
 
@@ -77,4 +85,40 @@ test('words refused after the member has left the chat are its draft again', asy
   drafts.takeBack(rejection);
   expect(channels.draftOf('left')).toBe('还有\n@周宁 在吗');
   expect(drafts.draftOf('left')).toEqual({ text: '还有\n@周宁 在吗', mentions });
+});
+
+test('what was sent and never arrived is for the next composer, what did arrive is not', async () => {
+  const { drafts, messages } = await start('me');
+  const send = (text: string) => {
+    const echo = Message.of({ id: `local-${text}`, channelId: 'c', senderId: 'me', text });
+    messages.appendLocalMessage(echo, { clientMsgId: text });
+    drafts.keepSent(echo.id, { channelId: 'c', text, mentions, replyToId: 'q' });
+  };
+  const copyOf = (text: string, ts = Date.now()) =>
+    Message.of({ id: `m-${text}-${ts}`, channelId: 'c', senderId: 'me', text, ts });
+  for (const text of ['到了', '到了没人说', '好的', '@周宁 在吗']) send(text);
+  const message = copyOf('到了');
+  messages.applyServerMessage(
+    ClientMsgNewEnvelope.of({ channelId: 'c', message, clientMsgId: '到了' }),
+  );
+  messages.markSendFailed('local-@周宁 在吗');
+  await stored();
+
+  const next = await start('me');
+  const back: unknown[] = [];
+  next.drafts.noteComposer({
+    channelId: 'c',
+    takeBack: ({ text, mentions }, quoted) => back.push([text, mentions, quoted?.id]),
+  });
+  expect(back).toEqual([]);
+  const quoted = Message.of({ id: 'q', channelId: 'c', ts: 1 });
+  // The same words of an hour ago are another message.
+  const before = copyOf('好的', Date.now() - 3_600_000);
+  next.messages.prependHistory('c', [quoted, before, copyOf('到了没人说')]);
+  expect(back).toEqual([
+    ['好的', mentions, 'q'],
+    ['@周宁 在吗', mentions, 'q'],
+  ]);
+  await stored();
+  expect([...storage.values.keys()].filter((key) => key.includes('unsent'))).toEqual([]);
 });

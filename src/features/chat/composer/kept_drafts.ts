@@ -1,13 +1,17 @@
 import type { Unsubscribe } from '../../../core/notifier';
 import { type Provider, provider } from '../../../core/providers';
-import { listOf, type RecordOf, record, text } from '../../../core/record';
+import { integer, listOf, optionalText, type RecordOf, record, text } from '../../../core/record';
+import { nowMs } from '../../../core/time_stamp_util';
 import * as DataProviders from '../../../data/data_providers';
 import { everyoneId, everyoneName } from '../../../data/messages/mention_rule';
-import type { MessageRejection } from '../../../data/messages/message_repository';
+import type {
+  MessageRejection,
+  MessageRepository,
+} from '../../../data/messages/message_repository';
 import * as PlatformProviders from '../../../data/platform_providers';
 import { inBackground } from '../../../platform/app_lifecycle';
-import type { KeyValueStorage } from '../../../platform/key_value_storage';
 import type { Message } from '../../../protocol/message';
+import { KeptTexts } from './kept_texts';
 
 /** A mention as it stands in the text, after its at sign, and whom it means. */
 const PickedMention = record({ name: text(), id: text() });
@@ -16,37 +20,52 @@ export type PickedMention = RecordOf<typeof PickedMention>;
 const KeptDraft = record({ text: text(), mentions: listOf(PickedMention) });
 export type KeptDraft = RecordOf<typeof KeptDraft>;
 
+/** The words of a message that the server has not confirmed. */
+const UnsentWords = record({
+  channelId: text(),
+  text: text(),
+  mentions: listOf(PickedMention),
+  replyToId: optionalText(),
+  ts: integer(),
+});
+type UnsentWords = RecordOf<typeof UnsentWords>;
+
 interface KeptDraftsSetup {
-  readonly storage: KeyValueStorage;
-  /** Of the browser's tab. It stores at once, but unsealed: only for what would be lost otherwise. */
-  readonly tab: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+  readonly texts: KeptTexts;
   /** Holds the same words for the conversation list. */
   readonly channels: {
     draftOf(channelId: string): string;
     setDraft(channelId: string, text: string): void;
   };
+  readonly messages: Pick<MessageRepository, 'isHistoryLoaded' | 'messagesOf' | 'unsentOf'>;
   readonly members: {
     memberOf(channelId: string, userId: string): { readonly name: string } | undefined;
   };
   readonly memberId: () => string | undefined;
 }
 
-const anyDraft = 'kelvo.draft.';
-const lateDrafts = 'kelvo.drafts';
+interface OpenComposer {
+  readonly channelId: string;
+  /** Puts the words of a message that never went out back to what is written. */
+  readonly takeBack: (words: KeptDraft, replyTarget: Message | undefined) => void;
+}
 
-/**
- * What the member is writing, chat by chat, where it outlives the page. It is stored at every change, since a page
- * may go at any moment; what is not stored by then waits in the tab for the next page.
- */
+/** Begins the id of what is kept of a message; that of a draft is its chat's. */
+const unsentMark = 'unsent.';
+/** How far the clocks of the device and the server may differ. */
+const clockDifference = 10_000;
+
+/** What the member is writing, chat by chat, and what they sent without success: neither goes with the page. */
 export class KeptDrafts {
   /** The drafts of the page before this one are in the channel repository. */
   readonly loaded: Promise<void>;
   readonly #setup: KeptDraftsSetup;
   readonly #drafts = new Map<string, KeptDraft>();
-  readonly #unstored = new Map<string, KeptDraft>();
-  /** Those on screen, each with the id of its chat. */
-  readonly #composers = new Map<symbol, string>();
-  #storing = false;
+  /** Local ids of this page's messages on their way. */
+  readonly #onTheirWay = new Set<string>();
+  /** What earlier pages did not see arrive, by local id. */
+  readonly #unsent = new Map<string, UnsentWords>();
+  readonly #composers = new Set<OpenComposer>();
 
   constructor(setup: KeptDraftsSetup) {
     this.#setup = setup;
@@ -61,20 +80,36 @@ export class KeptDrafts {
 
   keep(channelId: string, draft: KeptDraft): void {
     this.#drafts.set(channelId, draft);
-    this.#unstored.set(channelId, draft);
-    if (!this.#storing) void this.#store();
+    this.#setup.texts.put(channelId, draft.text.trim() && JSON.stringify(draft));
   }
 
-  /** A composer is there for the chat, until what is returned is called. */
-  noteComposer(channelId: string): Unsubscribe {
-    const composer = Symbol();
-    this.#composers.set(composer, channelId);
+  /** The message is on its way: should the page go before it arrives, the next one has its words. */
+  keepSent(localId: string, words: Omit<UnsentWords, 'ts'>): void {
+    if (!words.text) return;
+    this.#onTheirWay.add(localId);
+    this.#setup.texts.put(unsentMark + localId, JSON.stringify({ ...words, ts: nowMs() }));
+  }
+
+  /** Call it after every change of a chat's messages. */
+  messagesChanged(): void {
+    for (const localId of this.#onTheirWay) {
+      if (this.#setup.messages.unsentOf(localId)) continue;
+      this.#onTheirWay.delete(localId);
+      this.#forget(localId);
+    }
+    this.#giveUnsentBack();
+  }
+
+  /** A composer is there, until what is returned is called. */
+  noteComposer(composer: OpenComposer): Unsubscribe {
+    this.#composers.add(composer);
+    this.#giveUnsentBack();
     return () => this.#composers.delete(composer);
   }
 
   /** Without a composer to take them back, the words that the server refused are the chat's draft again. */
   takeBack({ channelId, refused, watched }: MessageRejection): void {
-    if (!refused?.text || watched || [...this.#composers.values()].includes(channelId)) return;
+    if (!refused?.text || watched || this.#composerOf(channelId)) return;
     const { channels } = this.#setup;
     const written = channels.draftOf(channelId);
     const text = written ? `${written}\n${refused.text}` : refused.text;
@@ -83,24 +118,43 @@ export class KeptDrafts {
     channels.setDraft(channelId, text);
   }
 
-  pageGoes(): void {
-    if (this.#unstored.size === 0) return;
-    const late = [...this.#unstored].map(([id, draft]) => [this.#keyOf(id), JSON.stringify(draft)]);
-    this.#setup.tab.setItem(lateDrafts, JSON.stringify(late));
-  }
-
-  /** It has come back as it was. */
-  pageStays(): void {
-    this.#setup.tab.removeItem(lateDrafts);
-  }
-
-  async clearOnLogout(): Promise<void> {
-    const { storage } = this.#setup;
+  clearOnLogout(): Promise<void> {
     this.#drafts.clear();
-    this.#unstored.clear();
-    const keys = [...(await storage.readAll()).keys()];
-    const ours = keys.filter((key) => key.startsWith(anyDraft));
-    await Promise.all(ours.map((key) => storage.delete(key)));
+    this.#onTheirWay.clear();
+    this.#unsent.clear();
+    return this.#setup.texts.clearOnLogout();
+  }
+
+  #composerOf(channelId: string): OpenComposer | undefined {
+    return [...this.#composers].find((composer) => composer.channelId === channelId);
+  }
+
+  /** Only the chat's history tells which of them arrived after all. */
+  #giveUnsentBack(): void {
+    const { messages } = this.#setup;
+    for (const [localId, words] of this.#unsent) {
+      const { channelId, replyToId } = words;
+      const composer = this.#composerOf(channelId);
+      if (!composer || !messages.isHistoryLoaded(channelId)) continue;
+      this.#unsent.delete(localId);
+      const history = messages.messagesOf(channelId);
+      if (!history.some((message) => this.#isCopy(message, words))) {
+        composer.takeBack(
+          words,
+          history.find(({ id }) => id === replyToId),
+        );
+      }
+      this.#forget(localId);
+    }
+  }
+
+  #isCopy({ senderId, text, ts }: Message, sent: UnsentWords): boolean {
+    const isOwn = senderId === this.#setup.memberId();
+    return isOwn && text === sent.text && ts > sent.ts - clockDifference;
+  }
+
+  #forget(localId: string): void {
+    this.#setup.texts.put(unsentMark + localId, '');
   }
 
   #mentionsOf({ channelId, mentions = [] }: Message): readonly PickedMention[] {
@@ -112,65 +166,40 @@ export class KeptDrafts {
   }
 
   async #load(): Promise<void> {
-    const { storage, tab, memberId } = this.#setup;
-    const member = memberId();
-    const late = JSON.parse(tab.getItem(lateDrafts) ?? '[]');
-    tab.removeItem(lateDrafts);
-    this.#take(late);
-    for (const [channelId, draft] of this.#drafts) this.keep(channelId, draft);
-    const stored = await storage.readAll();
-    if (memberId() === member) this.#take(stored);
-  }
-
-  /** Those that are the member's own, where no newer one is there. */
-  #take(stored: Iterable<readonly [key: string, value: string]>): void {
-    const { channels } = this.#setup;
-    const own = this.#keyOf('');
-    for (const [key, value] of stored) {
-      const channelId = key.slice(own.length);
-      if (!key.startsWith(own) || this.#drafts.has(channelId)) continue;
-      const draft = KeptDraft.fromJson(JSON.parse(value));
-      this.#drafts.set(channelId, draft);
-      if (!channels.draftOf(channelId)) channels.setDraft(channelId, draft.text);
+    const { texts, channels } = this.#setup;
+    for (const [id, value] of await texts.load()) {
+      const json = JSON.parse(value);
+      if (id.startsWith(unsentMark)) {
+        this.#unsent.set(id.slice(unsentMark.length), UnsentWords.fromJson(json));
+      } else if (!this.#drafts.has(id)) {
+        const draft = KeptDraft.fromJson(json);
+        this.#drafts.set(id, draft);
+        if (!channels.draftOf(id)) channels.setDraft(id, draft.text);
+      }
     }
-  }
-
-  /** One at a time, so that what is typed meanwhile costs one more and not many. */
-  async #store(): Promise<void> {
-    const { storage } = this.#setup;
-    this.#storing = true;
-    for (let [next] = this.#unstored; next; [next] = this.#unstored) {
-      const [channelId, draft] = next;
-      const key = this.#keyOf(channelId);
-      const storing = draft.text.trim()
-        ? storage.write(key, JSON.stringify(draft))
-        : storage.delete(key);
-      await storing.catch((error) => console.warn('[draft] cannot be stored', error));
-      if (this.#unstored.get(channelId) === draft) this.#unstored.delete(channelId);
-    }
-    this.#storing = false;
-  }
-
-  #keyOf(channelId: string): string {
-    return `${anyDraft}${this.#setup.memberId()}.${channelId}`;
+    this.#giveUnsentBack();
   }
 }
 
 export const keptDrafts: Provider<KeptDrafts> = provider('keptDrafts', (ref) => {
   const auth = ref.get(DataProviders.authStore);
+  const memberId = () => auth.value.memberId;
+  const storage = ref.get(PlatformProviders.storage);
+  const texts = new KeptTexts({ storage, tab: sessionStorage, memberId });
+  const messages = ref.get(DataProviders.messageRepository);
   const drafts = new KeptDrafts({
-    storage: ref.get(PlatformProviders.storage),
-    tab: sessionStorage,
+    texts,
     channels: ref.get(DataProviders.channelRepository),
+    messages,
     members: ref.get(DataProviders.channelMemberDirectory),
-    memberId: () => auth.value.memberId,
+    memberId,
   });
-  const { rejections } = ref.get(DataProviders.messageRepository);
-  ref.onDispose(rejections.listen((rejection) => drafts.takeBack(rejection)));
+  ref.onDispose(messages.changes.listen(() => drafts.messagesChanged()));
+  ref.onDispose(messages.rejections.listen((rejection) => drafts.takeBack(rejection)));
   ref.onDispose(
     ref.get(PlatformProviders.lifecycle).state.listen((state) => {
-      if (state === 'detached') drafts.pageGoes();
-      else if (!inBackground(state)) drafts.pageStays();
+      if (state === 'detached') texts.pageGoes();
+      else if (!inBackground(state)) texts.pageStays();
     }),
   );
   ref.onDispose(
