@@ -32,7 +32,7 @@ export class FileUrls {
   readonly #maxIdle: number;
 
   /** `maxIdle` addresses that nobody shows are kept for views that come back, as in a list that is scrolled. */
-  constructor(files: Pick<FileStore, 'read'>, maxIdle = 200) {
+  constructor(files: Pick<FileStore, 'read'>, maxIdle = 1000) {
     this.#files = files;
     this.#maxIdle = maxIdle;
   }

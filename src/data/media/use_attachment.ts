@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useRead } from '../../core/use_value';
+import { whenIdle } from '../../core/when_idle';
 import type { FileLoan } from '../../platform/file_urls';
 import type { AttachmentCache, AttachmentState } from './attachment_cache';
 
@@ -34,10 +35,13 @@ export function useImageSrc(
       if (!loan || loan.readyUrl) show(loan?.readyUrl ?? cache.readySrc(url));
       else loan.url.then((file) => (file ? show(file) : showRemote()), showRemote);
     };
-    update();
+    // Of a list that flies past, most pictures are gone before the browser has time to look for them.
+    const isKnown = cache.statusOf(url) !== 'unknown';
+    const cancel = isKnown ? update() : whenIdle(update, 1000);
     const unlisten = cache.changesOf(url).listen(update);
     return () => {
       isOver = true;
+      cancel?.();
       unlisten();
       loan?.release();
     };

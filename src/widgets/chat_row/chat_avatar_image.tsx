@@ -21,8 +21,21 @@ export function ChatAvatarImage({ cache, avatar }: { cache: AttachmentCache; ava
       draggable={false}
       onLoad={({ currentTarget: image }) => {
         image.dataset.loaded ??= 'late';
+        keepInMemory(src);
       }}
       onError={() => console.debug(`[avatar-image] 头像图加载失败：${avatar}`)}
     />
   );
+}
+
+const maxKept = 1000;
+const kept = new Map<string, HTMLImageElement>();
+
+/** The browser forgets a picture with its last element, and reading it anew holds up a list that is scrolled. */
+function keepInMemory(src: string): void {
+  const image = kept.get(src) ?? Object.assign(new Image(), { src });
+  kept.delete(src);
+  kept.set(src, image);
+  const [oldest] = kept.keys();
+  if (kept.size > maxKept && oldest !== undefined) kept.delete(oldest);
 }

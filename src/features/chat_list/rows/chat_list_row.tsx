@@ -49,7 +49,7 @@ export const ChatListRow = memo(function ChatListRow({
 } & RowSetting) {
   const vm = useValue(row);
   const reduce = useMotionReduce();
-  const covered = useCovered();
+  const covered = useCovered(leaving);
   const [deleting, setDeleting] = useDeleting(row);
   useOnScreen(controller, vm.key);
 

@@ -1,13 +1,11 @@
 import {
   type ReactNode,
   type RefObject,
-  useDeferredValue,
   useEffect,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react';
-import { useValue } from '../../../core/use_value';
 import type { ChannelWindow } from '../../../data/channels/channel_window';
 import { keyOrderDiff } from '../../../motion/list/key_order_diff';
 import { ListFlip } from '../../../motion/list/list_flip';
@@ -15,10 +13,10 @@ import * as ListMotionPlan from '../../../motion/list/list_motion_plan';
 import { useRowLeave } from '../../../motion/list/row_leave';
 import type { Arrival } from '../../../motion/settle_in';
 import { densityMeasures } from '../../../widgets/chat_row/chat_list_density';
-import { ChatListRow, type RowSetting } from './chat_list_row';
+import type { RowSetting } from './chat_list_row';
 import styles from './chat_list_rows.module.css';
-import { moveWhole } from './move_whole';
-import type { RowRange, RowViewport } from './row_viewport';
+import { PresentRows } from './present_rows';
+import type { RowViewport } from './row_viewport';
 import { useSteadyKeys } from './use_steady_keys';
 
 type Keys = readonly string[];
@@ -44,7 +42,6 @@ export function ChatListRows({
   const order = shown.map(({ key }) => key);
   const arrivals = useArrivals(order);
   const isShifted = useWindowShift(order, channelWindow, viewport);
-  const present = usePresentRows(order, useValue(viewport.onScreen));
 
   return (
     <div
@@ -58,28 +55,13 @@ export function ChatListRows({
         follows={(before, after) => !isShifted() && isSmall(before, after)}
         className={styles.flip}
       >
-        <div ref={moveWhole}>
-          {shown.map(({ key, row, leaving }, i) => {
-            // A leaving row stays until it is gone, wherever that is.
-            if (!leaving && !present.has(key)) return null;
-            return (
-              <div
-                key={key}
-                data-row={key}
-                className={styles.place}
-                style={{ top: i * rowHeight, height: rowHeight }}
-              >
-                <ChatListRow
-                  {...setting}
-                  row={row}
-                  leaving={leaving}
-                  arrival={arrivals.get(key)}
-                  onGone={done}
-                />
-              </div>
-            );
-          })}
-        </div>
+        <PresentRows
+          {...setting}
+          shown={shown}
+          arrivals={arrivals}
+          viewport={viewport}
+          onGone={done}
+        />
       </ListFlip>
     </div>
   );
@@ -89,31 +71,6 @@ function isSmall(before: Keys, after: Keys): boolean {
   if (before.length === 0 || after.length === 0) return false;
   const { change } = keyOrderDiff(before, after);
   return change === 'other' ? ListMotionPlan.playable(before, after) : change !== 'same';
-}
-
-/** How far around the screen rows are made ready, and how far those that were there are kept. */
-const readyRows = 8;
-const keptRows = 40;
-const noRows: RowRange = { first: 0, end: 0 };
-
-/** The rows to render. Those on screen come at once, those around it when there is time. */
-function usePresentRows(order: Keys, onScreen: RowRange): ReadonlySet<string> {
-  const settled = useDeferredValue(onScreen, noRows);
-  const [before, setBefore] = useState<ReadonlySet<string>>(() => new Set());
-  const present = order.filter(
-    (key, i) =>
-      distance(i, onScreen) === 0 ||
-      distance(i, settled) <= readyRows ||
-      (before.has(key) && distance(i, onScreen) <= keptRows),
-  );
-  if (present.length === before.size && present.every((key) => before.has(key))) return before;
-  const now = new Set(present);
-  setBefore(now);
-  return now;
-}
-
-function distance(index: number, { first, end }: RowRange): number {
-  return Math.max(0, first - index, index - end + 1);
 }
 
 const nobody: ReadonlyMap<string, Arrival> = new Map();

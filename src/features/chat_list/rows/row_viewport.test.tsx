@@ -26,7 +26,7 @@ function show(rowHeight: number) {
 
 test('knows the rows that can be seen', () => {
   const { viewport } = show(72);
-  expect(viewport.onScreen.value).toEqual({ first: 0, end: 12 });
+  expect(viewport.onScreen.value).toEqual({ first: 0, end: 10 });
   viewport.scrollTo(headHeight + 81 * 72 + 1);
   expect(viewport.visible).toEqual({ first: 81, end: 92 });
   expect(viewport.onScreen.value).toEqual({ first: 80, end: 92 });

@@ -8,7 +8,7 @@ export interface RowRange {
 }
 
 /** Rows come in groups, so that a scroll renders some at once and then none for a while. */
-const step = 4;
+const step = 2;
 
 /**
  * Knows which rows of a scrolling list can be seen. All rows have the same height, so this is arithmetic, and

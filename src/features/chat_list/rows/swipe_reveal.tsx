@@ -59,7 +59,7 @@ export function SwipeReveal({
     if (!row || !shown) return;
     let from = 0;
     const stops = [
-      followDriver(pulled, (x) => [[shown, { translate: `${-x}px` }]]),
+      followDriver(pulled, (x) => [[shown, { translate: x > 0 ? `${-x}px` : 'none' }]]),
       // Beyond its width, the panel widens with the way.
       pulled.listen((x) =>
         panel.current?.style.setProperty('width', `${Math.max(panelWidth, x)}px`),

@@ -1,0 +1,73 @@
+import { useDeferredValue } from 'react';
+import type { ValueListenable } from '../../../core/notifier';
+import { useValue } from '../../../core/use_value';
+import type { ShownRow } from '../../../motion/list/row_leave';
+import type { Arrival } from '../../../motion/settle_in';
+import { densityMeasures } from '../../../widgets/chat_row/chat_list_density';
+import type { ChatRowVm } from '../../../widgets/chat_row/chat_row_vm';
+import { ChatListRow, type RowSetting } from './chat_list_row';
+import styles from './chat_list_rows.module.css';
+import { moveWhole } from './move_whole';
+import type { RowRange, RowViewport } from './row_viewport';
+
+/** How many rows around the screen are made ready. */
+const readyRows = 8;
+const noRows: RowRange = { first: 0, end: 0 };
+
+/**
+ * The rows near the screen. Those on it come at once, those around it when there is time. Apart from the list,
+ * because this renders with every step of a scroll, and its cost must not grow with the list.
+ */
+export function PresentRows({
+  shown,
+  arrivals,
+  viewport,
+  onGone,
+  ...setting
+}: {
+  shown: readonly ShownRow<ValueListenable<ChatRowVm>>[];
+  arrivals: ReadonlyMap<string, Arrival>;
+  viewport: RowViewport;
+  onGone: (key: string) => void;
+} & RowSetting) {
+  const { rowHeight } = densityMeasures[setting.density];
+  const onScreen = useValue(viewport.onScreen);
+  const settled = useDeferredValue(onScreen, noRows);
+  // A leaving row stays until it is gone, wherever that is.
+  const leaving = shown.flatMap((row, i) => (row.leaving ? i : []));
+  const present = new Set([
+    ...indexes(settled.first - readyRows, settled.end + readyRows, shown.length),
+    ...indexes(onScreen.first, onScreen.end, shown.length),
+    ...leaving,
+  ]);
+  return (
+    <div ref={moveWhole}>
+      {[...present]
+        .sort((a, b) => a - b)
+        .map((i) => {
+          const { key, row, leaving } = shown[i] as ShownRow<ValueListenable<ChatRowVm>>;
+          return (
+            <div
+              key={key}
+              data-row={key}
+              className={styles.place}
+              style={{ top: i * rowHeight, height: rowHeight }}
+            >
+              <ChatListRow
+                {...setting}
+                row={row}
+                leaving={leaving}
+                arrival={arrivals.get(key)}
+                onGone={onGone}
+              />
+            </div>
+          );
+        })}
+    </div>
+  );
+}
+
+function indexes(first: number, end: number, count: number): number[] {
+  const start = Math.max(0, first);
+  return Array.from({ length: Math.max(0, Math.min(end, count) - start) }, (_, i) => start + i);
+}
