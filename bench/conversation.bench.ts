@@ -181,12 +181,13 @@ async function costOf(page: Page, act: () => Promise<void>): Promise<Cost> {
   await devtools.detach();
 
   const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`;
-  const frames = new Map<string, number>();
+  // Pages in the background have frames too, but little to lay out.
+  const layouts = new Map<string, number>();
   for (const event of events) {
-    if (event.name !== 'PrePaint') continue;
-    frames.set(threadOf(event), (frames.get(threadOf(event)) ?? 0) + 1);
+    if (event.name !== 'UpdateLayoutTree' && event.name !== 'Layout') continue;
+    layouts.set(threadOf(event), (layouts.get(threadOf(event)) ?? 0) + (event.tdur ?? 0));
   }
-  const [[main] = ['']] = [...frames].sort((a, b) => b[1] - a[1]);
+  const [[main] = ['']] = [...layouts].sort((a, b) => b[1] - a[1]);
   const tasks = events
     .filter((event) => event.name === 'ThreadControllerImpl::RunTask' && threadOf(event) === main)
     .map(({ tdur = 0 }) => tdur / 1000);

@@ -32,13 +32,13 @@ export function ArriveFade({
 
 function Fade({ arrive = true, token, className, children }: FadeProps) {
   const element = useRef<HTMLDivElement>(null);
-  const { muted } = useElementMotion(element);
+  const { muted, play } = useElementMotion(element);
   const changes = useChanges(token);
-  const play = useEffectEvent((first: boolean) =>
-    muted.value || (first && !arrive) ? undefined : element.current?.animate(...fadeIn()),
+  const begin = useEffectEvent((first: boolean) =>
+    muted.value || (first && !arrive) ? undefined : play(...fadeIn()),
   );
   useLayoutEffect(() => {
-    const fade = play(changes === 0);
+    const fade = begin(changes === 0);
     return () => fade?.cancel();
   }, [changes]);
 

@@ -1,18 +1,24 @@
-import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import type { ElementAnimation } from './keyframes';
 import { useMotionReduce, useMuted } from './motion_scope';
 
-/** How a view may move now. What its element plays ends at once when motion becomes reduced or muted. */
+/** How a view may move now. What it plays ends at once when motion becomes reduced or muted. */
 export function useElementMotion(element: RefObject<Element | null>) {
   const reduce = useMotionReduce();
   const muted = useMuted();
+  // Kept, because asking the element for it would have the browser work out the whole page first.
+  const playing = useRef<Animation>(undefined);
   useLayoutEffect(() => {
-    const finish = () => {
-      for (const animation of element.current?.getAnimations() ?? []) animation.finish();
-    };
+    const finish = () => playing.current?.finish();
     if (reduce) finish();
     return muted.listen((mute) => mute && finish());
-  }, [element, reduce, muted]);
-  return { reduce, muted };
+  }, [reduce, muted]);
+  const play = (...animation: ElementAnimation) => {
+    playing.current = element.current?.animate(...animation);
+    return playing.current;
+  };
+  const isPlaying = () => playing.current?.playState === 'running';
+  return { reduce, muted, play, isPlaying };
 }
 
 /**

@@ -19,21 +19,20 @@ export function followDriver(
   look: (value: number) => readonly ElementLook[],
 ): () => void {
   let playing: Animation[] = [];
+  let stopSteps = () => {};
   const show = () => {
     for (const [element, style] of look(driver.value)) Object.assign(element.style, style);
     for (const animation of playing) animation.cancel();
     playing = [];
   };
-  const play = (run: DriverRun) => {
-    const { css } = run.curve as Partial<CssCurve>;
-    if (css === undefined) return;
+  const play = (run: DriverRun, easing: string) => {
     const end = look(run.to);
     playing = look(run.from).flatMap(([element, from], index) => {
       const frames = changes(from, end[index]?.[1] ?? {});
       if (!frames) return [];
       const animation = element.animate(frames, {
         duration: run.duration,
-        easing: css,
+        easing,
         // The browser may be done a moment before the driver says so.
         fill: 'both',
       });
@@ -42,19 +41,18 @@ export function followDriver(
     });
   };
   const restart = (run: DriverRun | undefined) => {
+    stopSteps();
     show();
-    if (run) play(run);
+    const { css } = (run?.curve ?? {}) as Partial<CssCurve>;
+    if (run && css !== undefined) play(run, css);
+    else stopSteps = driver.listen(show);
   };
 
   restart(driver.run.value);
-  const stops = [
-    driver.run.listen(restart),
-    driver.listen(() => {
-      if (playing.length === 0) show();
-    }),
-  ];
+  const stopRuns = driver.run.listen(restart);
   return () => {
-    for (const stop of stops) stop();
+    stopRuns();
+    stopSteps();
     show();
   };
 }

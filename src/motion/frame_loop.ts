@@ -2,8 +2,11 @@ import { Emitter } from '../core/notifier';
 
 /** Calls every running animation once a frame, all with the same time. */
 export interface FrameLoop {
-  /** `onFrame` gets the frame's time in milliseconds until the returned function is called. */
-  add(onFrame: (time: number) => void): () => void;
+  /**
+   * `onFrame` gets the frame's time in milliseconds until the returned function is called; frames before `from` it
+   * may be spared.
+   */
+  add(onFrame: (time: number) => void, from?: number): () => void;
   /** The time from which an animation that starts now counts. */
   now(): number;
 }
@@ -11,25 +14,44 @@ export interface FrameLoop {
 /** Runs on the browser's frames. A hidden page has none, so there every animation ends at once. */
 export class AnimationFrameLoop implements FrameLoop {
   readonly #running = new Set<(time: number) => void>();
+  readonly #waiting = new Map<(time: number) => void, ReturnType<typeof setTimeout>>();
   /** The time between every two frames that follow each other, in milliseconds. */
   readonly gaps = new Emitter<number>();
   #watchesPage = false;
   #frame: number | undefined;
   #last: number | undefined;
 
-  add(onFrame: (time: number) => void): () => void {
-    this.#running.add(onFrame);
+  add(onFrame: (time: number) => void, from = 0): () => void {
     if (!this.#watchesPage) {
       this.#watchesPage = true;
       document.addEventListener('visibilitychange', this.#endIfHidden);
     }
-    if (document.hidden) queueMicrotask(this.#endIfHidden);
-    else this.#frame ??= requestAnimationFrame(this.#run);
-    return () => this.#running.delete(onFrame);
+    const wait = from - this.now();
+    if (wait > 0 && !document.hidden) {
+      this.#waiting.set(
+        onFrame,
+        setTimeout(() => this.#join(onFrame), wait),
+      );
+    } else {
+      this.#join(onFrame);
+    }
+    return () => {
+      clearTimeout(this.#waiting.get(onFrame));
+      this.#waiting.delete(onFrame);
+      this.#running.delete(onFrame);
+    };
   }
 
   now(): number {
     return performance.now();
+  }
+
+  #join(onFrame: (time: number) => void): void {
+    clearTimeout(this.#waiting.get(onFrame));
+    this.#waiting.delete(onFrame);
+    this.#running.add(onFrame);
+    if (document.hidden) queueMicrotask(this.#endIfHidden);
+    else this.#frame ??= requestAnimationFrame(this.#run);
   }
 
   readonly #run = (time: number) => {
@@ -43,6 +65,7 @@ export class AnimationFrameLoop implements FrameLoop {
 
   readonly #endIfHidden = () => {
     if (!document.hidden) return;
+    for (const onFrame of [...this.#waiting.keys()]) this.#join(onFrame);
     this.#last = undefined;
     this.#run(Number.POSITIVE_INFINITY);
     this.#last = undefined;

@@ -40,3 +40,16 @@ test('ends at once where it was heading', async () => {
   driver.finish();
   expect([driver.value, driver.running, await run]).toEqual([0.4, false, false]);
 });
+
+test('while nobody listens it takes no steps, and still knows where it is', () => {
+  const loop = new HandLoop();
+  const driver = new MotionDriver({ duration: 100, loop });
+  void driver.forward();
+  loop.time = 50;
+  expect(driver.value).toBe(0.5);
+  const heard: number[] = [];
+  driver.listen((value) => heard.push(value));
+  loop.go(25);
+  loop.go(25);
+  expect([heard, driver.status]).toEqual([[0.75, 1], 'completed']);
+});

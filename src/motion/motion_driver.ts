@@ -27,7 +27,7 @@ export interface DriverRun {
 /**
  * Moves one number, as a rule between 0 and 1, and tells of every step. It always starts from the value on
  * screen, so turning round half-way never jumps. Listeners write transforms and opacity to elements
- * directly; nothing that changes every frame goes through React.
+ * directly; nothing that changes every frame goes through React. Without listeners it asks for no frames.
  */
 export class MotionDriver implements ValueListenable<number> {
   duration: number;
@@ -41,6 +41,8 @@ export class MotionDriver implements ValueListenable<number> {
   #target: number;
   #status: DriverStatus;
   #leaveLoop: (() => void) | undefined;
+  /** Set while nobody hears of the steps, so that none need be taken. */
+  #unheard: { valueAt(time: number): number; onFrame(time: number): void } | undefined;
   #settle: ((finished: boolean) => void) | undefined;
 
   constructor({ duration, reverseDuration, value = 0, loop = frameLoop }: DriverOptions) {
@@ -53,7 +55,7 @@ export class MotionDriver implements ValueListenable<number> {
   }
 
   get value(): number {
-    return this.#value;
+    return this.#unheard?.valueAt(this.#loop.now()) ?? this.#value;
   }
 
   /** Ends a running animation and stands at `next`. */
@@ -96,18 +98,24 @@ export class MotionDriver implements ValueListenable<number> {
     this.#setStatus(target < begin ? 'reverse' : 'forward');
     return new Promise((settle) => {
       this.#settle = settle;
-      this.#leaveLoop = this.#loop.add((time) => {
-        // A frame can carry a time from before the start.
-        const progress = Math.min(1, Math.max(0, (time - startedAt) / duration));
-        if (progress < 1) return this.#step(begin + (target - begin) * curve(progress));
+      const valueAt = (time: number) => {
+        // A frame can carry a time from before the start; and it has not arrived before the last frame.
+        const progress = Math.min(0.999, Math.max(0, (time - startedAt) / duration));
+        return begin + (target - begin) * curve(progress);
+      };
+      const onFrame = (time: number) => {
+        if (time - startedAt < duration) return this.#step(valueAt(time));
         const finish = this.#settle;
         this.#settle = undefined;
         this.#halt();
         this.#step(target);
         this.#setStatus(resting);
         finish?.(true);
-      });
+      };
+      this.#unheard = { valueAt, onFrame };
+      this.#leaveLoop = this.#loop.add(onFrame, startedAt + duration);
       this.run.value = { from: begin, to: target, duration, curve, startedAt };
+      if (this.#steps.hasListeners) this.#takeSteps();
     });
   }
 
@@ -122,6 +130,7 @@ export class MotionDriver implements ValueListenable<number> {
   }
 
   listen(listener: (next: number, previous: number) => void): Unsubscribe {
+    this.#takeSteps();
     return this.#steps.listen(({ next, previous }) => listener(next, previous));
   }
 
@@ -136,7 +145,18 @@ export class MotionDriver implements ValueListenable<number> {
     this.#statusChanges.dispose();
   }
 
+  #takeSteps(): void {
+    const unheard = this.#unheard;
+    if (!unheard) return;
+    this.#value = this.value;
+    this.#unheard = undefined;
+    this.#leaveLoop?.();
+    this.#leaveLoop = this.#loop.add(unheard.onFrame);
+  }
+
   #halt(): void {
+    this.#value = this.value;
+    this.#unheard = undefined;
     this.#leaveLoop?.();
     this.#leaveLoop = undefined;
     this.run.value = undefined;

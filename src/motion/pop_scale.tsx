@@ -17,14 +17,11 @@ export function PopScale({
   children: ReactNode;
 }) {
   const element = useRef<HTMLDivElement>(null);
-  const { reduce, muted } = useElementMotion(element);
+  const { reduce, muted, play: move, isPlaying } = useElementMotion(element);
   const changes = useChanges(bumpOn);
-  const enter = useEffectEvent(() =>
-    play && !muted.value ? element.current?.animate(...popIn(reduce)) : undefined,
-  );
+  const enter = useEffectEvent(() => (play && !muted.value ? move(...popIn(reduce)) : undefined));
   const change = useEffectEvent(() => {
-    const moving = element.current?.getAnimations().length !== 0;
-    if (!reduce && !muted.value && !moving) element.current?.animate(...bump());
+    if (!reduce && !muted.value && !isPlaying()) move(...bump());
   });
   useLayoutEffect(() => {
     const pop = enter();

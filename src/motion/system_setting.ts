@@ -1,18 +1,23 @@
+import { ValueNotifier } from '../core/notifier';
+
 /**
- * A wish that the member has told the system, as a media query. It is made once for the whole page: hundreds of
- * views ask, and making a query is slow.
+ * A wish that the member has told the system, as a media query. It is made, and listened to, once for the whole
+ * page: hundreds of views ask, and each would cost the browser time.
  */
 export function systemSetting(media: string) {
-  let query: MediaQueryList | undefined;
+  let setting: ValueNotifier<boolean> | undefined;
   const made = () => {
-    query ??= matchMedia(media);
-    return query;
+    if (setting) return setting;
+    const query = matchMedia(media);
+    const made = new ValueNotifier(query.matches);
+    query.addEventListener('change', () => {
+      made.value = query.matches;
+    });
+    setting = made;
+    return made;
   };
   return {
-    read: (): boolean => made().matches,
-    listen: (onChange: () => void): (() => void) => {
-      made().addEventListener('change', onChange);
-      return () => made().removeEventListener('change', onChange);
-    },
+    read: (): boolean => made().value,
+    listen: (onChange: () => void): (() => void) => made().listen(onChange),
   };
 }

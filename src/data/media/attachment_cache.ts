@@ -43,12 +43,16 @@ interface AttachmentCacheSetup {
   tickets: { sign(url: string): string };
   urls: { lend(path: string): FileLoan; readyUrlOf(path: string): string | undefined };
   gateway: AttachmentMediaGateway;
+  /** When to fetch what is wanted on the device, but shows already; at once unless given. */
+  spareTime?: () => Promise<void>;
 }
 
 class AttachmentsOfLogin {
   readonly states = new Map<string, AttachmentState>();
   /** Keys that are being looked up on the device. */
   readonly lookups = new Set<string>();
+  /** Keys that are fetched in spare time. */
+  readonly waiting = new Set<string>();
 }
 
 const unknownState: AttachmentState = { status: 'unknown' };
@@ -145,7 +149,7 @@ export class AttachmentCache {
     if (!state) {
       void this.#lookUp(key, () => this.ensureQueried(url, { auto, fileName }));
     } else if (auto && state.status === 'miss' && !state.autoTried) {
-      void this.#download(key, fileName, true);
+      void this.#fetchInSpareTime(key, fileName);
     }
   }
 
@@ -203,6 +207,16 @@ export class AttachmentCache {
     if (login !== this.#login || login.states.has(key)) return;
     this.#put(key, entry ? { status: 'cached', entry } : { status: 'miss' });
     goOn();
+  }
+
+  async #fetchInSpareTime(key: string, fileName: string): Promise<void> {
+    const login = this.#login;
+    if (login.waiting.has(key)) return;
+    login.waiting.add(key);
+    if (this.#setup.spareTime) await this.#setup.spareTime();
+    login.waiting.delete(key);
+    const isMissing = login === this.#login && login.states.get(key)?.status === 'miss';
+    if (isMissing) await this.#download(key, fileName, true);
   }
 
   async #download(key: string, fileName: string, auto = false): Promise<CacheOpResult> {

@@ -24,7 +24,7 @@ export function RowCollapse({
 }) {
   const element = useRef<HTMLDivElement>(null);
   const reduce = useMotionReduce();
-  const covered = useCovered();
+  const covered = useCovered(leaving);
   const collapsing = leaving && !covered;
   useTransitionEnd(element, collapsing, () => onGone?.());
   return (

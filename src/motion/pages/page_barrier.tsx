@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { ValueNotifier } from '../../core/notifier';
 import { useValue } from '../../core/use_value';
 import type { RouteBarrier } from './motion_route';
+import { isOutOfReach } from './out_of_reach';
 import styles from './page_stack_view.module.css';
 
 const always = new ValueNotifier(true);
@@ -24,7 +25,7 @@ export function PageBarrier({
     const onKeyDown = (event: KeyboardEvent) => {
       // Escape also ends the writing of a Chinese word.
       if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
-      if (ref.current?.closest('[inert]')) return;
+      if (isOutOfReach(ref.current)) return;
       event.preventDefault();
       dismiss();
     };

@@ -1,5 +1,6 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { afterFrame } from '../../core/after_frame';
+import { ValueNotifier } from '../../core/notifier';
 import { MotionMuteScope, useMotionReduce } from '../motion_scope';
 import { FadingPanes, FadingPanesContext } from './fading_panes';
 import { useHeadingName } from './heading_name';
@@ -20,6 +21,7 @@ export function PageLayerView({
   leaving = false,
   covered,
   active,
+  underPanel,
   children,
 }: {
   entry?: PageEntry;
@@ -29,6 +31,8 @@ export function PageLayerView({
   covered: boolean;
   /** It is the one that takes touches and keys. */
   active: boolean;
+  /** A sheet, an alert or a menu is open over it. */
+  underPanel: boolean;
   children: ReactNode;
 }) {
   const layer = useRef<HTMLDivElement>(null);
@@ -43,11 +47,16 @@ export function PageLayerView({
   // The root view holds several places, each with a heading of its own.
   useHeadingName(layer, entry !== undefined);
   useLayerFocus(layer, active);
+  useUncovered(layer, covered);
 
   const motion = reduced ? route?.reducedMotion : route?.motion;
   useRouteMotion({ page, barrier }, panes, { entry, motion, leaving });
   const shifting = above?.route.shiftsBeneath && !route?.barrier && !reduced ? above : undefined;
   useUnderMotion({ page, dim }, shifting);
+  const [underShift] = useState(() => new ValueNotifier(shifting?.driver));
+  useLayoutEffect(() => {
+    underShift.value = shifting?.driver;
+  }, [underShift, shifting]);
 
   useLayoutEffect(() => {
     if (!entry) return;
@@ -61,7 +70,10 @@ export function PageLayerView({
       ref={layer}
       className={styles.layer}
       data-muted={covered || undefined}
-      inert={!active}
+      data-behind={!active || undefined}
+      // The browser works out the look of everything on a page anew for this. Where a page comes in over it, which
+      // hides it in a moment, its shade keeps the touches off.
+      inert={!active && (underPanel || route?.barrier !== undefined)}
       tabIndex={-1}
       role={route?.role ?? 'region'}
     >
@@ -70,7 +82,7 @@ export function PageLayerView({
       )}
       <div ref={page} className={pageClass(route)}>
         <MotionMuteScope mute={covered}>
-          <UnderShiftContext value={shifting?.driver}>
+          <UnderShiftContext value={underShift}>
             <FadingPanesContext value={panes}>
               <PageEntryContext value={entry}>{children}</PageEntryContext>
             </FadingPanesContext>
@@ -80,6 +92,19 @@ export function PageLayerView({
       {!route?.barrier && <div ref={dim} className={styles.dim} />}
     </section>
   );
+}
+
+/** What has changed while nobody saw it is just there when the page is seen again. */
+function useUncovered(layer: RefObject<HTMLElement | null>, covered: boolean): void {
+  const wasCovered = useRef(covered);
+  useLayoutEffect(() => {
+    const isBack = wasCovered.current && !covered;
+    wasCovered.current = covered;
+    if (!isBack) return;
+    for (const animation of layer.current?.getAnimations({ subtree: true }) ?? []) {
+      if (animation instanceof CSSTransition) animation.finish();
+    }
+  }, [layer, covered]);
 }
 
 function pageClass(route: MotionRoute<unknown> | undefined): string | undefined {

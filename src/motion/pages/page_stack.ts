@@ -267,6 +267,13 @@ export function isCovered(layers: readonly PageLayer[], index: number): boolean 
   return layers.slice(index + 1).some((above) => above.phase === 'standing' && isOpaque(above));
 }
 
+/** Whether something is open over the layer that leaves it in sight. */
+export function isUnderPanel(layers: readonly PageLayer[], index: number): boolean {
+  return layers
+    .slice(index + 1)
+    .some(({ entry, phase }) => phase !== 'leaving' && entry.route.barrier !== undefined);
+}
+
 function isOpaque({ entry }: PageLayer): boolean {
   return entry.route.opaque;
 }

@@ -68,6 +68,19 @@ test('a covered page is out of reach, and comes back as it was, with its focus',
   await expect.element(opener).toHaveFocus();
 });
 
+test('a page that another one slides over takes no more touches', async () => {
+  const screen = await show();
+  const opener = await screen.getByRole('button', { name: '打开' }).findElement();
+  const { left, top } = opener.getBoundingClientRect();
+  expect(document.elementFromPoint(left + 2, top + 2)).toBe(opener);
+  const route = chat();
+  const entry = stack.open({ ...route, motion: { ...route.motion, enter: 5000 } });
+  await expect.poll(() => entry.driver.value).toBeGreaterThan(0);
+  const { x, y } = opener.getBoundingClientRect();
+  expect(document.elementFromPoint(Math.max(1, x + 2), y + 2)).not.toBe(opener);
+  entry.driver.finish();
+});
+
 test('closing a page half-way in turns it round where it is', async () => {
   const screen = await show();
   const route = chat();

@@ -3,7 +3,7 @@ import { useValue } from '../../core/use_value';
 import { useMotionMute, useMotionReduce } from '../motion_scope';
 import { PageStackContext, RootStackContext } from './page_context';
 import { PageLayerView } from './page_layer_view';
-import { isCovered, type PageStack } from './page_stack';
+import { isCovered, isUnderPanel, type PageStack } from './page_stack';
 import styles from './page_stack_view.module.css';
 import { useBackGestures } from './predictive_back';
 
@@ -26,7 +26,12 @@ export function PageStackView({ stack, root }: { stack: PageStack; root: ReactNo
     <RootStackContext value={outermost}>
       <PageStackContext value={stack}>
         <div ref={view} className={styles.stack}>
-          <PageLayerView above={layers[0]?.entry} covered={isCovered(layers, -1)} active={open < 0}>
+          <PageLayerView
+            above={layers[0]?.entry}
+            covered={isCovered(layers, -1)}
+            active={open < 0}
+            underPanel={isUnderPanel(layers, -1)}
+          >
             {root}
           </PageLayerView>
           {layers.map(({ entry, phase }, index) => (
@@ -37,6 +42,7 @@ export function PageStackView({ stack, root }: { stack: PageStack; root: ReactNo
               leaving={phase === 'leaving'}
               covered={isCovered(layers, index)}
               active={index === open}
+              underPanel={isUnderPanel(layers, index)}
             >
               {entry.route.build(entry)}
             </PageLayerView>

@@ -1,6 +1,7 @@
 import { createContext, type RefObject, useContext, useEffect } from 'react';
 import type { Unsubscribe } from '../../core/notifier';
 import { asDouble, asMap } from '../../core/wire_json';
+import { isOutOfReach } from './out_of_reach';
 import type { PageEntry, PageStack } from './page_stack';
 
 /** One report of the system's back swipe. */
@@ -146,7 +147,7 @@ export function useBackGestures(stack: PageStack, view: RefObject<HTMLElement | 
   useEffect(() => {
     const place = () => ({
       width: view.current?.clientWidth ?? 0,
-      blocked: !!view.current?.closest('[inert]'),
+      blocked: isOutOfReach(view.current),
     });
     return gestures?.add(new PredictiveBack(stack, place));
   }, [gestures, stack, view]);

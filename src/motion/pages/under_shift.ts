@@ -1,10 +1,15 @@
 import { createContext, useContext } from 'react';
+import { type ValueListenable, ValueNotifier } from '../../core/notifier';
+import { useValue } from '../../core/use_value';
 import type { MotionDriver } from '../motion_driver';
 
 /** How far a page gives way to the one that slides over it, as a part of its width. */
 export const underShift = 0.3;
 
-export const UnderShiftContext = createContext<MotionDriver | undefined>(undefined);
+/** A notifier, so that only those render who need to know. */
+export const UnderShiftContext = createContext<ValueListenable<MotionDriver | undefined>>(
+  new ValueNotifier(undefined),
+);
 
 /**
  * The driver of the page that is sliding over the one around the view, if any. The page is shifted to the
@@ -12,5 +17,5 @@ export const UnderShiftContext = createContext<MotionDriver | undefined>(undefin
  * the other way.
  */
 export function useUnderShift(): MotionDriver | undefined {
-  return useContext(UnderShiftContext);
+  return useValue(useContext(UnderShiftContext));
 }

@@ -25,7 +25,7 @@ const unfoldedTypes = new Set(['system', 'approvalCard', 'projectTaskCard', 'mis
  */
 export class ChatRowList {
   readonly keys = new ValueNotifier<readonly string[]>([]);
-  readonly messageRows: Rows<ChatMessageVm> = new Map();
+  readonly messageRows = new MessageRows();
   readonly separatorRows: Rows<string> = new Map();
   readonly thinkingRows: Rows<ChatThinkingVm> = new Map();
   readonly bgWorkRows: Rows<ChatBgWorkVm> = new Map();
@@ -46,6 +46,7 @@ export class ChatRowList {
 
   setMessages({ messages, from, now, vmOf }: ChatMessagesBuild): void {
     if (from === 0) this.#writing.clear();
+    this.messageRows.vmOf = vmOf;
     const keys: string[] = [];
     for (let i = from; i < messages.length; i++) {
       const message = messages[i] as Message;
@@ -59,7 +60,7 @@ export class ChatRowList {
         keys.push(key);
       }
       const key = messageKeyOf(id);
-      put(this.messageRows, key, vmOf(message, isFolded(message, before)));
+      this.messageRows.put(key, message, isFolded(message, before));
       keys.push(key);
     }
     const last = messages[from - 1];
@@ -67,12 +68,10 @@ export class ChatRowList {
     this.#messageKeys = withEnd(this.#messageKeys, start, keys);
   }
 
-  /** Mission cards tell what their coordinator does. */
-  refreshMissionCards(vmOf: ChatMessagesBuild['vmOf']): void {
-    for (const row of this.messageRows.values()) {
-      const { message, folded } = row.value;
-      if (message.msgType === 'missionCard') row.value = vmOf(message, folded);
-    }
+  /** The messages are the same, but what their rows show besides may be another. */
+  refresh(vmOf: ChatMessagesBuild['vmOf'], concerns?: (message: Message) => boolean): void {
+    this.messageRows.vmOf = vmOf;
+    this.messageRows.refresh(concerns);
   }
 
   setTail(thinking: readonly ChatThinkingVm[], bgWork: readonly ChatBgWorkVm[]): void {
@@ -117,31 +116,96 @@ export class ChatRowList {
 
   /** Own messages are confirmed in the order in which they were sent. */
   #noteFirstIds(old: readonly string[], keys: readonly string[]): void {
-    const sent = this.#ownMessages(old, new Set(keys)).filter(isLocalOnly);
+    const staying = new Set(keys);
+    const sent = old.flatMap((key) => {
+      const message = staying.has(key) ? undefined : this.messageRows.messageOf(key);
+      return message && isLocalOnly(message) ? message : [];
+    });
     if (sent.length === 0) return;
-    const arrived = this.#ownMessages(keys, new Set(old)).filter((one) => !isLocalOnly(one));
+    const known = new Set(old);
+    const arrived = keys.flatMap((key) => {
+      const vm = known.has(key) ? undefined : this.messageRows.get(key)?.value;
+      return vm?.senderKind === 'me' && !isLocalOnly(vm.message) ? vm.message : [];
+    });
     for (const [i, { id }] of arrived.entries()) {
       const first = sent[i];
       if (first) this.#firstIds.set(id, first.id);
     }
   }
 
-  #ownMessages(keys: readonly string[], except: ReadonlySet<string>): readonly Message[] {
-    return keys.flatMap((key) => {
-      const vm = except.has(key) ? undefined : this.messageRows.get(key)?.value;
-      return vm?.senderKind === 'me' ? vm.message : [];
-    });
-  }
-
   #drop(keys: readonly string[], except: ReadonlySet<string>): void {
-    const all = [this.messageRows, this.separatorRows, this.thinkingRows, this.bgWorkRows];
+    const all = [this.separatorRows, this.thinkingRows, this.bgWorkRows];
     for (const key of keys) {
       if (except.has(key)) continue;
+      this.messageRows.drop(key);
       for (const rows of all) {
         rows.get(key)?.dispose();
         rows.delete(key);
       }
     }
+  }
+}
+
+interface PlacedMessage {
+  readonly message: Message;
+  readonly folded: boolean;
+}
+
+/**
+ * The rows of the messages by their keys. What a row shows is worked out when it is first asked for: of a long
+ * conversation only the end is read, as a rule.
+ */
+class MessageRows {
+  /** As of the last build. */
+  vmOf?: ChatMessagesBuild['vmOf'];
+  readonly #messages = new Map<string, PlacedMessage>();
+  readonly #rows: Rows<ChatMessageVm> = new Map();
+
+  get size(): number {
+    return this.#messages.size;
+  }
+
+  has(key: string): boolean {
+    return this.#messages.has(key);
+  }
+
+  get(key: string): ValueNotifier<ChatMessageVm> | undefined {
+    const row = this.#rows.get(key);
+    const placed = this.#messages.get(key);
+    if (row || !placed || !this.vmOf) return row;
+    const made = new ValueNotifier(this.vmOf(placed.message, placed.folded), sameRow);
+    this.#rows.set(key, made);
+    return made;
+  }
+
+  messageOf(key: string): Message | undefined {
+    return this.#messages.get(key)?.message;
+  }
+
+  *[Symbol.iterator](): Generator<[string, ValueNotifier<ChatMessageVm>]> {
+    for (const key of this.#messages.keys()) {
+      const row = this.get(key);
+      if (row) yield [key, row];
+    }
+  }
+
+  put(key: string, message: Message, folded: boolean): void {
+    this.#messages.set(key, { message, folded });
+    const row = this.#rows.get(key);
+    if (row && this.vmOf) row.value = this.vmOf(message, folded);
+  }
+
+  refresh(concerns: (message: Message) => boolean = () => true): void {
+    for (const row of this.#rows.values()) {
+      const { message, folded } = row.value;
+      if (this.vmOf && concerns(message)) row.value = this.vmOf(message, folded);
+    }
+  }
+
+  drop(key: string): void {
+    this.#rows.get(key)?.dispose();
+    this.#rows.delete(key);
+    this.#messages.delete(key);
   }
 }
 

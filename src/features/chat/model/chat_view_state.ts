@@ -248,6 +248,10 @@ export abstract class ChatViewState extends ChatHistory {
       rowFacts.some((fact) => row?.[fact] !== this.#row?.[fact]) ||
       shown.slice(from).some((one) => this.#dirtyIds.has(one.id) && this.#concernsOthers(one));
     const presence = this.#presenceDirty;
+    const isSameList =
+      day === this.#day &&
+      shown.length === this.#messages.length &&
+      shown.every((message, i) => message === this.#messages[i]);
     this.#row = row;
     this.#messages = shown;
     this.#messageCount = shown.length;
@@ -263,8 +267,12 @@ export abstract class ChatViewState extends ChatHistory {
     }
     if (all || presence) this.#refreshFacts();
     const vmOf = this.#messageVms();
-    if (!all && presence) this.#list.refreshMissionCards(vmOf);
-    this.#list.setMessages({ messages: shown, from: all ? 0 : from, now, vmOf });
+    if (all && isSameList) {
+      this.#list.refresh(vmOf);
+    } else {
+      if (presence) this.#list.refresh(vmOf, ({ msgType }) => msgType === 'missionCard');
+      this.#list.setMessages({ messages: shown, from: all ? 0 : from, now, vmOf });
+    }
     this.#refreshTail();
     this.#list.publish(this.topKey);
     for (const delta of this.#deltas.splice(0)) this.deltas.emit(delta);

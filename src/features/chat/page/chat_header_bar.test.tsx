@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import * as DuoTopBarRule from '../../../core/duo_top_bar_rule';
 import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
@@ -56,4 +57,20 @@ test('with several sessions, the title says which one this is and switches them'
   await expect.element(screen.getByRole('img', { name: '其他会话有新消息' })).toBeVisible();
   await screen.getByRole('button', { name: '切换设备或会话，当前 书房的电脑 · 日常聊天' }).click();
   expect([onSwitch.mock.calls.length, onInfo.mock.calls.length]).toEqual([1, 0]);
+});
+
+test.each([
+  [300, '产品研发大群', false],
+  [360, '官网', true],
+  [390, '产品研发大群', true],
+])('in a window of %i the name %s leaves room for the project: %s', async (width, title, fits) => {
+  await page.viewport(width, 700);
+  const group = { ...agentChat, title, isAgent: false, isMyAgent: false, isGroup: true };
+  const { screen } = await showHeader({ ...group, projectName: '会员中心改版' });
+  const name = screen.getByRole('heading').element();
+  const line = name.parentElement?.getBoundingClientRect();
+  const tag = screen.getByText('会员中心改版').element().getBoundingClientRect();
+  expect(tag.top < (line?.bottom ?? 0)).toBe(fits);
+  const whole = fits ? name.scrollWidth : (line?.width ?? 0);
+  expect(name.clientWidth).toBeCloseTo(whole, 0);
 });

@@ -96,7 +96,7 @@ function TitleLine({
   compact: boolean;
 }) {
   return (
-    <span className={styles.line}>
+    <span className={styles.line} data-project={projectName && true}>
       <h1>{title}</h1>
       {isAgent && <KelvoTag label="Agent" size={compact ? 'small' : 'regular'} />}
       {projectName && (

@@ -1,4 +1,5 @@
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, useDeferredValue, useEffect, useState } from 'react';
+import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
@@ -70,6 +71,8 @@ function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => voi
   const switchVm = useValue(chat.headerSwitch);
   const bar = useDuoTopBar(headerNeeds(header, onBack !== undefined));
   useTellTopBar(bar);
+  // A page that slides in is not in sight yet: built in two parts, it keeps the tap from waiting for the whole.
+  const hasComposer = useDeferredValue(true, onBack === undefined);
   const measures = { '--bar-bottom': `${bar.contentTop}px`, '--keyboard': `${keyboard}px` };
   return (
     <ChatPageContext value={conversation}>
@@ -77,7 +80,7 @@ function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => voi
         <div className={styles.column} data-still={reduce || undefined}>
           <ConversationList conversation={conversation} />
           <div ref={conversation.composerRow}>
-            <ChatComposer ref={conversation.composer} chat={chat} />
+            {hasComposer && <ChatComposer ref={conversation.composer} chat={chat} />}
           </div>
         </div>
         <TopEdge scroll={conversation.scroll} height={bar.contentTop} />
@@ -110,7 +113,7 @@ function useConversation(
     overlays: useOverlayHost(),
     openProfile,
   };
-  const [conversation] = useState(
+  const conversation = useOwned(
     () => new OpenConversation({ chat: open(channelId), ...surroundings }),
   );
   const { state: lifecycle } = useProvider(PlatformProviders.lifecycle);
@@ -122,6 +125,5 @@ function useConversation(
     tell(lifecycle.value);
     return lifecycle.listen(tell);
   }, [conversation, lifecycle, isCovered]);
-  useEffect(() => () => conversation.dispose(), [conversation]);
   return conversation;
 }

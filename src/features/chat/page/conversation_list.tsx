@@ -68,7 +68,7 @@ export function TopEdge({ scroll, height }: { scroll: ListScroll; height: number
   return (
     <div className={edge.edge} data-shown={shown || undefined} data-solid={solid || undefined}>
       <div className={edge.band} style={{ height }} />
-      <div className={edge.fade} style={{ height: 16 }} />
+      <div className={edge.fade} style={{ height: solid ? 0 : 16 }} />
     </div>
   );
 }

@@ -6,7 +6,7 @@ import type { ListShift } from './list_shift';
 import type { RowBlock } from './row_blocks';
 
 /** About what a row takes; it has its true height once it is built. */
-const usualHeight = 76;
+export const usualHeight = 76;
 
 /** Some rows of the list. They are built when they come near what is on screen, and then stay. */
 export function ListBlock({
@@ -26,15 +26,16 @@ export function ListBlock({
   if (needed && !built) setBuilt(true);
   useLayoutEffect(() => {
     const place = element.current;
+    if (built || !place) return;
     const onChange = (event: Event) => {
       if ((event as ContentVisibilityAutoStateChangeEvent).skipped) return;
-      if (isOnScreen(event.target as HTMLElement)) setBuilt(true);
+      if (isOnScreen(place)) setBuilt(true);
       // In slices between the frames, so that scrolling stays smooth.
       else startTransition(() => setBuilt(true));
     };
-    place?.addEventListener('contentvisibilityautostatechange', onChange);
-    return () => place?.removeEventListener('contentvisibilityautostatechange', onChange);
-  }, []);
+    place.addEventListener('contentvisibilityautostatechange', onChange);
+    return () => place.removeEventListener('contentvisibilityautostatechange', onChange);
+  }, [built]);
   const height = block.keys.length * usualHeight;
   // The browser takes a block that it has not laid out for one at the top of the list, and would hold on to it.
   const place = { height, overflowAnchor: 'none' } as const;
@@ -42,6 +43,7 @@ export function ListBlock({
     <div
       ref={element}
       className={styles.block}
+      data-needed={needed || undefined}
       style={built ? { containIntrinsicHeight: `auto ${height}px` } : place}
     >
       {built &&

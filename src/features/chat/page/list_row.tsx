@@ -1,5 +1,6 @@
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
+import { ArrivalGate } from '../../../motion/settle_in';
 import type { ChatViewController } from '../model/chat_view_controller';
 import { allMessageViews } from '../rows/all_message_views';
 import { ChatMessageRow } from '../rows/chat_message_row';
@@ -33,11 +34,28 @@ function RowContent({ chat, shift, rowKey }: ListRowProps) {
   }
   const separator = chat.separatorRows.get(rowKey);
   if (separator) return <TimeSeparator text={separator} />;
+  return (
+    <ArrivalGate arrival={shift.arrivalOf(rowKey)}>
+      <TailRow chat={chat} rowKey={rowKey} />
+    </ArrivalGate>
+  );
+}
+
+/** An agent at work. */
+function TailRow({ chat, rowKey }: Pick<ListRowProps, 'chat' | 'rowKey'>) {
   const thinking = chat.thinkingRows.get(rowKey);
   if (thinking) return <ChatThinkingRow row={thinking} chat={chat} />;
   const work = chat.bgWorkRows.get(rowKey);
   if (!work) return null;
   return <ChatBgWorkRow row={work} time={chat.bgWorkClock.textOf(rowKey, work.value.startedAt)} />;
+}
+
+/** The rows are at least so high: a line of text, with what stands above it. */
+export function leastHeightOf(chat: ChatViewController, rowKey: string): number {
+  const vm = chat.messageRows.get(rowKey)?.value;
+  if (!vm || vm.recallText !== undefined || vm.message.msgType === 'system') return 34;
+  const name = chat.isDm || vm.senderKind === 'me' ? 0 : 19;
+  return (vm.folded ? 49 : 57) + name;
 }
 
 /** The time of the next message, after a pause. The day before it is less in the way. */

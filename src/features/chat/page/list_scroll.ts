@@ -1,5 +1,5 @@
 import { afterFrame } from '../../../core/after_frame';
-import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { Emitter, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { MotionDriver } from '../../../motion/motion_driver';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import type { ChatViewDelta } from '../model/chat_item_vms';
@@ -31,6 +31,8 @@ export class ListScroll {
   still = false;
   /** Where the list begins. */
   readonly startOffset: number;
+  /** Told once, when the list is first touched or scrolled; undefined from then on. */
+  #firstMove?: Emitter = new Emitter();
   readonly #chat: ScrolledChat;
   readonly #glide = new MotionDriver({ duration: MotionTokens.page });
   #scroller?: HTMLElement;
@@ -58,9 +60,18 @@ export class ListScroll {
     const ending = new AbortController();
     const options = { passive: true, signal: ending.signal };
     scroller.addEventListener('scroll', () => this.#onScroll(), options);
-    for (const type of ['touchstart', 'touchend', 'touchcancel'] as const) {
-      scroller.addEventListener(type, ({ touches }) => this.#onHand(touches.length > 0), options);
-    }
+    const onTouch = (event: Event) => this.#onHand((event as TouchEvent).touches.length > 0);
+    scroller.addEventListener(
+      'touchstart',
+      (event) => {
+        onTouch(event);
+        // The row under the finger may go meanwhile; then only what was touched hears of the end.
+        for (const type of ['touchend', 'touchcancel']) {
+          event.target?.addEventListener(type, onTouch, options);
+        }
+      },
+      options,
+    );
     scroller.addEventListener('wheel', () => this.#onHand(false), options);
     const stops = [
       this.#glide.listen((offset) => {
@@ -96,6 +107,13 @@ export class ListScroll {
     return this.#touching || performance.now() - this.#lastTouch < touchPause;
   }
 
+  /** Calls `work` as soon as somebody has moved the list, or is about to. */
+  onceMoved(work: () => void): Unsubscribe {
+    if (this.#firstMove) return this.#firstMove.listen(work);
+    work();
+    return () => {};
+  }
+
   /** The rows have changed. */
   settle(): void {
     const anchor = this.#anchor;
@@ -122,7 +140,10 @@ export class ListScroll {
   /** Puts the row into the middle; of one that is higher than the list, the beginning shows. */
   showRow(row: HTMLElement): void {
     const isHigh = row.offsetHeight > (this.#scroller?.clientHeight ?? 0);
+    this.#glide.stop();
     row.scrollIntoView({ block: isHigh ? 'start' : 'center' });
+    // The browser tells of it only with the next frame. Until then, a growing answer would lead back to the end.
+    this.#onScroll();
   }
 
   async glideToRow(row: HTMLElement): Promise<void> {
@@ -176,7 +197,14 @@ export class ListScroll {
     this.#chat.markReadIfNeeded();
   }
 
+  #onMove(): void {
+    const first = this.#firstMove;
+    this.#firstMove = undefined;
+    first?.emit();
+  }
+
   #onScroll(): void {
+    this.#onMove();
     this.#lastOffset = this.offset;
     if (this.#inWindow || this.#glide.running) return;
     const following = this.#lastOffset < followRange;
@@ -186,6 +214,7 @@ export class ListScroll {
   }
 
   #onHand(touching: boolean): void {
+    this.#onMove();
     this.#touching = touching;
     this.#lastTouch = performance.now();
     this.#glide.stop();

@@ -1,5 +1,6 @@
 import type { Unsubscribe } from '../../../core/notifier';
 import * as MotionTokens from '../../../motion/motion_tokens';
+import type { Arrival } from '../../../motion/settle_in';
 import { isTailKey } from '../model/chat_row_list';
 import type { ChatViewController } from '../model/chat_view_controller';
 import type { ListScroll } from './list_scroll';
@@ -65,6 +66,13 @@ export class ListShift {
     return this.#change?.added.includes(key) === true;
   }
 
+  /** Where the row stands among those that come below the messages together; asked as `isArriving` is. */
+  arrivalOf(key: string): Arrival | undefined {
+    const rows = this.#change?.added.filter(isTailKey) ?? [];
+    const index = rows.indexOf(key);
+    return index < 0 ? undefined : { index, count: rows.length };
+  }
+
   /** The change has been rendered. */
   settle(): void {
     const change = this.#change;
@@ -93,6 +101,8 @@ export class ListShift {
     const messages = added.flatMap((key) => this.#chat.messageRows.get(key)?.value ?? []);
     if (messages.some(({ senderKind }) => senderKind === 'me')) return undefined;
     this.#messages = messages.length;
+    // While the list slides, this row may stand still or rise by itself; what counts is where the list has it.
+    for (const own of this.#scroll.rowOf(above)?.getAnimations() ?? []) own.cancel();
     const stay = [above, ...oldEnd.filter((key) => newEnd.includes(key))];
     const gone = messages.length > 0 ? [] : oldEnd.filter((key) => !newEnd.includes(key));
     return {

@@ -52,6 +52,7 @@ async function showChat(count = 40) {
 
 const touchOf = (target: EventTarget, fingers: number) =>
   new TouchEvent(fingers > 0 ? 'touchstart' : 'touchend', {
+    bubbles: true,
     touches: Array.from({ length: fingers }, (_, identifier) => new Touch({ identifier, target })),
   });
 
@@ -126,4 +127,59 @@ test('around a message far back, newer ones come in below without moving the lis
   await frame();
   expect(topOf('msg-m1030')).toBe(before);
   expect(scroll.offset).toBeGreaterThan(1000);
+});
+
+test('a row that goes from under the finger does not keep the list held', async () => {
+  const { world, scroll, list } = await showChat();
+  world.agentDoes('agent_a', { state: 'executing', anyBusy: true, busyChannelIds: ['c'] });
+  await frame();
+  const thinking = list.querySelector('[data-key="think-agent_a"]') as HTMLElement;
+  thinking.dispatchEvent(touchOf(thinking, 1));
+  world.agentDoes('agent_a', { state: 'online' });
+  await frame();
+  expect(thinking.isConnected).toBe(false);
+  thinking.dispatchEvent(touchOf(thinking, 0));
+  await expect.poll(() => scroll.held).toBe(false);
+});
+
+test('an answer that grows does not lead back from a message that was looked up', async () => {
+  const { world, scroll, list } = await showChat();
+  list.dispatchEvent(new Event('scroll'));
+  await expect.poll(() => scroll.rowOf('msg-m20')).toBeDefined();
+  world.arrive(message('answer', 100, { senderId: 'agent_a', status: 'streaming' }));
+  await frame();
+  scroll.showRow(scroll.rowOf('msg-m20') as HTMLElement);
+  const { offset } = scroll;
+  world.write('answer', 1, '先看');
+  await Promise.resolve();
+  expect([offset > 100, scroll.offset]).toEqual([true, offset]);
+});
+
+test('an answer comes and its agent rests at once: the list slides on from where it is', async () => {
+  const { world, list, topOf } = await showChat();
+  world.agentDoes('agent_a', { state: 'executing', anyBusy: true, busyChannelIds: ['c'] });
+  await frame();
+  standAt(list, 1000);
+  const before = topOf('msg-m40');
+  world.arrive(message('n1', 100, { senderId: 'agent_a', text: '说来话长\n'.repeat(8) }));
+  await Promise.resolve();
+  await expect.poll(() => topOf('msg-n1')).not.toBeNaN();
+  standAt(list, 0);
+  world.agentDoes('agent_a', { state: 'online' });
+  await expect.poll(() => list.querySelector('[data-key^="think-"]')).toBeNull();
+  standAt(list, 0);
+  expect(topOf('msg-m40')).toBe(before);
+});
+
+test('agents that begin at once come into sight one after another', async () => {
+  const { world, list } = await showChat();
+  for (const id of ['agent_a', 'agent_b', 'agent_c']) {
+    world.agentDoes(id, { state: 'executing', anyBusy: true, busyChannelIds: ['c'] });
+  }
+  await frame();
+  const delays = [...list.querySelectorAll('[data-key^="think-"] > *')].map((row) => {
+    const fade = row.getAnimations().find((one) => one instanceof CSSTransition);
+    return fade?.effect?.getTiming().delay;
+  });
+  expect(delays).toEqual([0, 40, 80]);
 });

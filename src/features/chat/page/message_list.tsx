@@ -1,21 +1,20 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useRead, useValue } from '../../../core/use_value';
 import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import type { ChatViewController } from '../model/chat_view_controller';
-import { ListBlock } from './list_block';
+import { ListBlock, usualHeight } from './list_block';
 import { loadAtEdge, watchEdge } from './list_edges';
+import { leastHeightOf } from './list_row';
 import type { ListScroll } from './list_scroll';
 import { ListShift } from './list_shift';
 import styles from './message_list.module.css';
-import { cutIntoBlocks, type RowBlock } from './row_blocks';
+import { cutIntoBlocks, endBlocksFrom, type RowBlock } from './row_blocks';
 import { TopRow } from './top_row';
 
 /** History is asked for this close to an end of the list. */
 const pagingRange = 60;
-/** What a block takes at least, as a rule. */
-const smallBlock = 500;
 
 /** The rows of the conversation. They are built block by block as they come near what is on screen. */
 export function MessageList({
@@ -32,14 +31,23 @@ export function MessageList({
 }) {
   const keys = useValue(chat.keys);
   const blocks = useBlocks(chat, keys);
-  const endBlocks = 2 + Math.ceil(scroll.startOffset / smallBlock);
   const wantedBlock = blocks.findIndex((block) => block.keys.includes(wanted ?? ''));
   const [shift] = useState(() => new ListShift(chat, scroll));
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const top = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
-  const { pad } = useOverlayFrame();
+  const { pad, height } = useOverlayFrame();
+  // As long as nobody has moved the list, only what is on screen is there; most conversations are read so.
+  const [moved, setMoved] = useState(false);
+  useEffect(() => scroll.onceMoved(() => startTransition(() => setMoved(true))), [scroll]);
+  const inWindow = useRead(chat.keys, () => chat.isWindowMode);
+  if (!moved && (inWindow || wanted !== undefined)) setMoved(true);
+  const neededFrom = endBlocksFrom(blocks, height + scroll.startOffset, (key) =>
+    leastHeightOf(chat, key),
+  );
+  const rest = moved ? 0 : neededFrom;
+  const restRows = blocks.slice(0, rest).reduce((sum, block) => sum + block.keys.length, 0);
   const { metrics } = useOverlayHost();
   const reduce = useMotionReduce();
   const mute = useMotionMute();
@@ -63,13 +71,14 @@ export function MessageList({
   }, [scroll, shift, keys]);
 
   const isEmpty = keys.length === 0;
-  const inWindow = useRead(chat.keys, () => chat.isWindowMode);
   useEffect(() => {
+    if (isEmpty) scroll.contentAbove.value = false;
     if (isEmpty || !scroller.current || !top.current || !end.current) return;
     const oldest = { scroller: scroller.current, edge: top.current };
     const stops = [
       watchEdge({ ...oldest, range: 0 }, (near) => {
-        scroll.contentAbove.value = !near;
+        // Under another page nothing is near.
+        if (near || oldest.scroller.checkVisibility()) scroll.contentAbove.value = !near;
       }),
       loadAtEdge({ ...oldest, range: pagingRange }, () => chat.loadOlderIfNeeded()),
     ];
@@ -97,15 +106,15 @@ export function MessageList({
       <div ref={list} className={styles.list} data-pad={pad || undefined}>
         <div ref={top} className={styles.edge} />
         {topKey && <TopRow chat={chat} atEnd={topKey === 'top-end'} />}
-        {blocks.map((block, index) => (
+        {restRows > 0 && <div style={{ height: restRows * usualHeight }} />}
+        {blocks.slice(rest).map((block, index) => (
           <ListBlock
             key={block.id}
             block={block}
             chat={chat}
             shift={shift}
             needed={
-              index >= blocks.length - endBlocks ||
-              (wantedBlock >= 0 && Math.abs(index - wantedBlock) < 2)
+              rest + index >= neededFrom || (wantedBlock >= 0 && Math.abs(index - wantedBlock) < 2)
             }
           />
         ))}

@@ -42,7 +42,11 @@ export class MessageLocator {
     const outcome = await chat.locateToMessage(messageId);
     if (isOver()) return;
     this.loading.value = false;
-    if (outcome !== 'located') return onFailure();
+    if (outcome !== 'located') {
+      // An overtaken wish may have left the list out of sight.
+      this.hidden.value = false;
+      return onFailure();
+    }
 
     const key = messageKeyOf(messageId);
     const row = scroll.rowOf(key);

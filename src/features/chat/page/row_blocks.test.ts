@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cutIntoBlocks, type RowBlock } from './row_blocks';
+import { cutIntoBlocks, endBlocksFrom, type RowBlock } from './row_blocks';
 
 const messageKeys = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, i) => `msg-${from + i}`);
@@ -19,7 +19,7 @@ test('rows that come at the ends of a list leave its blocks as they are', () => 
   expect(older.map(({ id }) => id)).toEqual(expect.arrayContaining(begin.map(({ id }) => id)));
 
   const newer = cutIntoBlocks(['sep-1', ...messageKeys(1, 100), 'think-a', 'bgw-a'], older);
-  expect(kept(newer, older)).toBe(older.length - 1);
+  expect(kept(newer, older)).toBeGreaterThanOrEqual(older.length - 1);
   expect(newer.at(-1)?.keys.slice(-2)).toEqual(['think-a', 'bgw-a']);
   expect(Math.max(...newer.map((block) => block.keys.length))).toBeLessThan(14);
 });
@@ -30,4 +30,13 @@ test('a message and the time above it stay together', () => {
     expect(block.keys[0]).toMatch('sep-');
     expect(block.keys.at(-1)).toMatch('msg-');
   }
+});
+
+test('as few blocks as fill the screen are built at first', () => {
+  const blocks = cutIntoBlocks(messageKeys(1, 100), []);
+  const rowsFor = (height: number) =>
+    blocks.slice(endBlocksFrom(blocks, height, () => 50)).flatMap(({ keys }) => keys).length;
+  expect(rowsFor(700)).toBeGreaterThanOrEqual(14);
+  expect(rowsFor(700)).toBeLessThan(18);
+  expect(rowsFor(10_000)).toBe(100);
 });

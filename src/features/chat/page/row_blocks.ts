@@ -8,10 +8,13 @@ export interface RowBlock {
 }
 
 const blockSize = 10;
+/** So many rows at the end are in smaller blocks: of them, as few as the screen needs are built at first. */
+const endRows = 24;
+const endBlockSize = 4;
 
 /**
- * Cuts the rows of a list into blocks, all but the one above the messages. Blocks of `before` that still are as they were are handed on, so that
- * neither older messages nor newer ones touch what is on screen.
+ * Cuts the rows of a list into blocks, all but the one above the messages. Blocks of `before` that still are as they
+ * were are handed on, so that neither older messages nor newer ones touch what is on screen.
  */
 export function cutIntoBlocks(
   keys: readonly string[],
@@ -30,17 +33,31 @@ export function cutIntoBlocks(
     rows = [];
   };
   let message = '';
-  for (const key of keys) {
+  for (const [index, key] of keys.entries()) {
     if (key.startsWith('top-')) continue;
     // Neither a message and the time above it are parted, nor do the rows below the messages stand alone.
     if (!isTailKey(key) && messageOf(key) !== message) {
       message = messageOf(key);
-      if (rows.length >= blockSize || known.has(messageOf(viewIdOf(key)))) close();
+      const size = keys.length - index > endRows ? blockSize : endBlockSize;
+      if (rows.length >= size || known.has(messageOf(viewIdOf(key)))) close();
     }
     rows.push(key);
   }
   close();
   return blocks;
+}
+
+/** The first of those blocks at the end that fill `height`, if no row is lower than `leastHeightOf` says. */
+export function endBlocksFrom(
+  blocks: readonly RowBlock[],
+  height: number,
+  leastHeightOf: (key: string) => number,
+): number {
+  let from = blocks.length;
+  for (let filled = 0; from > 0 && filled < height; from--) {
+    for (const key of blocks[from - 1]?.keys ?? []) filled += leastHeightOf(key);
+  }
+  return from;
 }
 
 /** Of "sep-<message id>" as of "msg-<message id>". */

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useRead, useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { Pressable } from '../../../motion/pressable';
@@ -9,7 +10,8 @@ import styles from './top_row.module.css';
 /** Above the oldest message: more is on its way, or there is no more. */
 export function TopRow({ chat, atEnd }: { chat: ChatViewController; atEnd: boolean }) {
   const older = useValue(chat.olderState);
-  if (atEnd) return <SessionStart chat={chat} />;
+  const [wasAtEnd] = useState(atEnd);
+  if (atEnd) return <SessionStart chat={chat} arrive={!wasAtEnd} />;
   return <HistoryStatus failed={older === 'failed'} onRetry={() => void chat.retryOlder()} />;
 }
 
@@ -36,11 +38,12 @@ export function HistoryStatus({ failed, onRetry }: { failed: boolean; onRetry: (
   );
 }
 
-function SessionStart({ chat }: { chat: ChatViewController }) {
+/** It fades in where older messages were waited for. */
+function SessionStart({ chat, arrive }: { chat: ChatViewController; arrive: boolean }) {
   const project = chat.sessionProjectName;
   const since = useRead(chat.keys, () => chat.firstMessageTs);
   return (
-    <ArriveFade className={styles.start}>
+    <ArriveFade arrive={arrive} className={styles.start}>
       会话开始
       {project && (
         <>
