@@ -3,6 +3,7 @@ import { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { withBenchApp } from './support/bench_app';
 import { reportFrames, slowDown } from './support/bench_browser';
+import { reportScroll } from './support/list_scroll';
 
 /*
  * The list of 500 conversations, on a processor slowed to that of a phone: how smooth it stays while it is scrolled
@@ -17,10 +18,11 @@ await withBenchApp(async ({ server, openSignedIn }) => {
   await page.goto('/');
   await page.locator('[data-row]').first().waitFor();
   const devtools = await slowDown(page);
-  const scroll = (yDistance: number) =>
-    devtools.send('Input.synthesizeScrollGesture', { x: 195, y: 500, yDistance, speed: 4000 });
-
-  await reportFrames(page, 'scroll through all', () => scroll(-80 * chatCount));
+  const all = 80 * chatCount;
+  await reportScroll(page, devtools, 'down, page by page', -all);
+  await reportScroll(page, devtools, 'back up', all);
+  await reportScroll(page, devtools, 'down again', -all);
+  await reportScroll(page, devtools, 'up again', all);
   await reportFrames(page, '200 messages at once', async () => {
     await writeMessages(server, 200, 0);
     await page.waitForTimeout(500);
@@ -28,7 +30,7 @@ await withBenchApp(async ({ server, openSignedIn }) => {
   await reportFrames(page, '50 messages a second', () => writeMessages(server, 150, 20));
   await reportFrames(page, 'both together', async () => {
     const messages = writeMessages(server, 150, 20);
-    await scroll(10_000);
+    await reportScroll(page, devtools, 'scrolling meanwhile', -10_000);
     await messages;
   });
 });

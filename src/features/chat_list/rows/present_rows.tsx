@@ -8,11 +8,12 @@ import type { ChatRowVm } from '../../../widgets/chat_row/chat_row_vm';
 import { ChatListRow, type RowSetting } from './chat_list_row';
 import styles from './chat_list_rows.module.css';
 import { moveWhole } from './move_whole';
-import type { RowRange, RowViewport } from './row_viewport';
+import type { RowViewport } from './row_viewport';
 
-/** How many rows around the screen are made ready. */
-const readyRows = 8;
-const noRows: RowRange = { first: 0, end: 0 };
+/** How many rows are made ready beyond the screen: more where the list is going. */
+const rowsAhead = 12;
+const rowsBehind = 4;
+const noRows = { first: 0, end: 0, up: false };
 
 /**
  * The rows near the screen. Those on it come at once, those around it when there is time. Apart from the list,
@@ -33,10 +34,11 @@ export function PresentRows({
   const { rowHeight } = densityMeasures[setting.density];
   const onScreen = useValue(viewport.onScreen);
   const settled = useDeferredValue(onScreen, noRows);
+  const [above, below] = settled.up ? [rowsAhead, rowsBehind] : [rowsBehind, rowsAhead];
   // A leaving row stays until it is gone, wherever that is.
   const leaving = shown.flatMap((row, i) => (row.leaving ? i : []));
   const present = new Set([
-    ...indexes(settled.first - readyRows, settled.end + readyRows, shown.length),
+    ...indexes(settled.first - above, settled.end + below, shown.length),
     ...indexes(onScreen.first, onScreen.end, shown.length),
     ...leaving,
   ]);

@@ -26,10 +26,12 @@ function show(rowHeight: number) {
 
 test('knows the rows that can be seen', () => {
   const { viewport } = show(72);
-  expect(viewport.onScreen.value).toEqual({ first: 0, end: 10 });
+  expect(viewport.onScreen.value).toEqual({ first: 0, end: 10, up: false });
   viewport.scrollTo(headHeight + 81 * 72 + 1);
   expect(viewport.visible).toEqual({ first: 81, end: 92 });
-  expect(viewport.onScreen.value).toEqual({ first: 80, end: 92 });
+  expect(viewport.onScreen.value).toEqual({ first: 80, end: 92, up: false });
+  viewport.scrollTo(headHeight + 80 * 72);
+  expect(viewport.onScreen.value).toEqual({ first: 80, end: 90, up: true });
 });
 
 test('rows of another height leave the one under the bar in its place', () => {

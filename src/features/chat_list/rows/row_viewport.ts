@@ -7,6 +7,11 @@ export interface RowRange {
   readonly end: number;
 }
 
+interface ShownRange extends RowRange {
+  /** The list was last scrolled upwards. */
+  readonly up: boolean;
+}
+
 /** Rows come in groups, so that a scroll renders some at once and then none for a while. */
 const step = 2;
 
@@ -16,7 +21,10 @@ const step = 2;
  */
 export class RowViewport {
   /** The groups of rows that can be seen, if only in part. */
-  readonly onScreen = new ValueNotifier<RowRange>({ first: 0, end: 3 * step }, sameValue);
+  readonly onScreen = new ValueNotifier<ShownRange>(
+    { first: 0, end: 3 * step, up: false },
+    sameValue,
+  );
   /** The list was scrolled or has another size. */
   readonly changes = new Emitter();
   rowHeight: number;
@@ -53,6 +61,8 @@ export class RowViewport {
   update(): void {
     if (!this.#scroller || !this.#rows) return;
     const { scrollTop, scrollHeight, clientHeight } = this.#scroller;
+    const { up } = this.onScreen.value;
+    const isUp = scrollTop === this.offset ? up : scrollTop < this.offset;
     this.offset = scrollTop;
     this.rest = scrollHeight - clientHeight - scrollTop;
     this.top = this.#rows.offsetTop;
@@ -61,6 +71,7 @@ export class RowViewport {
     this.onScreen.value = {
       first: step * Math.floor(first / step),
       end: step * Math.ceil(end / step),
+      up: isUp,
     };
     this.changes.emit();
   }

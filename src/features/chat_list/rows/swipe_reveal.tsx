@@ -1,4 +1,4 @@
-import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { ValueNotifier } from '../../../core/notifier';
 import { useRead } from '../../../core/use_value';
 import { followDriver } from '../../../motion/follow_driver';
@@ -16,6 +16,9 @@ const resistance = 0.3;
 /** Milliseconds for the farthest way, and pixels a second that decide whatever the distance. */
 const settleTime = 250;
 const flingVelocity = 400;
+/** Milliseconds and pixels within which a second tap belongs to the first; the row has closed by then. */
+const doubleTapTime = 400;
+const doubleTapRange = 40;
 
 /** Pulled to the left, the row shows the actions behind it. At most one row of a list is open. */
 export function SwipeReveal({
@@ -92,7 +95,15 @@ export function SwipeReveal({
   return (
     <div ref={frame} className={styles.frame}>
       {revealed && (
-        <div ref={panel} className={styles.panel}>
+        <div
+          ref={panel}
+          className={styles.panel}
+          onClickCapture={(event) => {
+            const isClosing = openSwipe.value !== rowKey;
+            if (isClosing) event.stopPropagation();
+            else ignoreSecondTap(event);
+          }}
+        >
           {actions(() => settleAndTell(false))}
         </div>
       )}
@@ -111,6 +122,17 @@ export function SwipeReveal({
       </div>
     </div>
   );
+}
+
+/** It would open the row that has come under the finger by then. */
+function ignoreSecondTap({ clientX, clientY, timeStamp }: MouseEvent): void {
+  const onNextTap = (next: globalThis.MouseEvent) => {
+    const isSecond =
+      next.timeStamp - timeStamp < doubleTapTime &&
+      Math.hypot(next.clientX - clientX, next.clientY - clientY) < doubleTapRange;
+    if (isSecond) next.stopPropagation();
+  };
+  window.addEventListener('click', onNextTap, { capture: true, once: true });
 }
 
 function pullOf(way: number): number {

@@ -1,0 +1,74 @@
+import type { CDPSession, Page } from 'playwright';
+
+/** Pixels a second: a strong flick. */
+const speed = 4000;
+
+interface TraceEvent {
+  readonly name: string;
+  readonly ph: string;
+  /** Microseconds. */
+  readonly ts: number;
+}
+
+/**
+ * Scrolls a list with a finger and prints what the member sees. The browser moves what is drawn by itself, also while
+ * the page is busy; so there are the frames that reached the screen, and the part of it for which the page had no rows
+ * ready.
+ */
+export async function reportScroll(
+  page: Page,
+  devtools: CDPSession,
+  name: string,
+  yDistance: number,
+): Promise<void> {
+  const shown = new Set<number>();
+  const collect = ({ value }: { value: unknown }) => {
+    for (const { name, ph, ts } of value as TraceEvent[]) {
+      const isShown = name === 'SubmitCompositorFrameToPresentationCompositorFrame' && ph === 'e';
+      if (isShown) shown.add(Math.round(ts / 1000));
+    }
+  };
+  devtools.on('Tracing.dataCollected', collect);
+  await watchRows(page);
+  await devtools.send('Tracing.start', {
+    traceConfig: { includedCategories: ['cc'], excludedCategories: ['*'] },
+  });
+  await devtools.send('Input.synthesizeScrollGesture', { x: 195, y: 500, yDistance, speed });
+  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));
+  await devtools.send('Tracing.end');
+  await complete;
+  devtools.off('Tracing.dataCollected', collect);
+
+  const missing = await page.evaluate<number[]>('stopWatching()');
+  const times = [...shown].sort((a, b) => a - b);
+  const gaps = times.slice(1).map((time, i) => time - (times[i] ?? time));
+  const seconds = gaps.reduce((sum, gap) => sum + gap, 0) / 1000;
+  console.log(
+    `${name}: ${(times.length / seconds).toFixed(0)} frames a second,`,
+    `${gaps.filter((gap) => gap > 25).length} of ${gaps.length} late;`,
+    `rows were missing ${missing.filter((px) => px > 0).length} of ${missing.length} times,`,
+    `at most ${Math.max(0, ...missing).toFixed(0)} px`,
+  );
+}
+
+/** Notes, each time that the page hears of the scroll, how much of the list's part of the screen is without rows. */
+async function watchRows(page: Page): Promise<void> {
+  await page.evaluate(`{
+    const missing = [];
+    const onScroll = ({ target }) => {
+      const rows = [...target.querySelectorAll('[data-row]')].map((row) => row.getBoundingClientRect());
+      const all = target.querySelector('[data-row]').closest('[style*="height"]:not([data-row])');
+      const { top, bottom } = all.getBoundingClientRect();
+      const screen = { top: Math.max(0, top), bottom: Math.min(innerHeight, bottom) };
+      const above = Math.min(...rows.map((row) => row.top)) - screen.top;
+      const below = screen.bottom - Math.max(...rows.map((row) => row.bottom));
+      missing.push(Math.min(screen.bottom - screen.top, Math.max(0, above, below)));
+    };
+    // On its way down, before the list itself hears of it and renders what is missing.
+    addEventListener('scroll', onScroll, true);
+    window.stopWatching = () => {
+      removeEventListener('scroll', onScroll, true);
+      return missing;
+    };
+  }`);
+}
