@@ -154,3 +154,32 @@ test('what the first screen needs of our code stays small', async () => {
   expect(loaded).toBeGreaterThan(50_000);
   expect(loaded).toBeLessThan(200_000);
 });
+
+test('what comes onto a page, or leaves it, does not restyle the rest', async () => {
+  const page = await app.open();
+  await list(page).click();
+  const message = page.locator('[data-key^="msg-"]');
+  await message.last().waitFor();
+  await page.waitForTimeout(1000);
+  const devtools = await page.context().newCDPSession(page);
+  const restyled: number[] = [];
+  devtools.on('Tracing.dataCollected', ({ value }) => {
+    for (const { name, args } of value) {
+      if (name === 'UpdateLayoutTree') restyled.push(Number(Object(args).elementCount));
+    }
+  });
+  const traceConfig = { includedCategories: ['devtools.timeline'], excludedCategories: ['*'] };
+  await devtools.send('Tracing.start', { traceConfig });
+  await message.first().evaluate((row) => {
+    const guest = document.createElement('div');
+    row.before(guest);
+    guest.getBoundingClientRect();
+    guest.remove();
+    row.getBoundingClientRect();
+  });
+  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));
+  await devtools.send('Tracing.end');
+  await complete;
+  expect(Math.max(...restyled)).toBeGreaterThan(0);
+  expect(Math.max(...restyled)).toBeLessThan(10);
+});

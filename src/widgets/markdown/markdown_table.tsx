@@ -27,7 +27,7 @@ export function MarkdownTable({ node }: { node: MarkdownElement }) {
 /** Made again only when its text has changed: a table grows row by row. */
 const Row = memo(function Row({ row }: { row: MarkdownElement }) {
   return (
-    <tr>
+    <tr className={styles.row}>
       {inOrder(elementsOf(row), (cell) => {
         const Cell = cell.tag === 'th' ? 'th' : 'td';
         return (
