@@ -129,12 +129,14 @@ test('swiped rows are muted, pinned and deleted; what the server refuses is undo
   const chat = chatAt(1);
   const row = rowOf(page, chat);
   await row.waitFor();
-  const before = await order(page);
+  // The rows below the screen come a little later.
+  const topRows = async () => (await order(page)).slice(0, 5);
+  const before = await topRows();
 
   app.server.faults.fail('POST /api/channels/:channelId/pin', 500, {}, 1);
   await swipeAndTap(page, chat, '置顶');
   await failure(page).waitFor();
-  await expect.poll(() => order(page)).toEqual(before);
+  await expect.poll(topRows).toEqual(before);
   await swipeAndTap(page, chat, '置顶');
   await expect.poll(async () => (await order(page))[0]).toBe(chat.id);
   expect(isPinned(chat)).toBe(true);

@@ -7,10 +7,12 @@ import { SwipeReveal } from './swipe_reveal';
 
 const openSwipe = new ValueNotifier<string | undefined>(undefined);
 const onTap = vi.fn();
+const onAction = vi.fn();
 
 beforeEach(() => {
   openSwipe.value = undefined;
   onTap.mockReset();
+  onAction.mockReset();
 });
 
 async function show(keys: readonly string[]) {
@@ -23,7 +25,13 @@ async function show(keys: readonly string[]) {
             rowKey={key}
             openSwipe={openSwipe}
             actions={(close) => (
-              <button type="button" onClick={close}>
+              <button
+                type="button"
+                onClick={() => {
+                  close();
+                  onAction();
+                }}
+              >
                 关闭 {key}
               </button>
             )}
@@ -107,6 +115,21 @@ test('one row is open at a time, and a tap on it only closes it', async () => {
   (row('b') as HTMLElement).click();
   await expect.poll(() => pulledBy('b')).toBe(0);
   expect([openSwipe.value, onTap.mock.calls.length]).toEqual([undefined, 0]);
+  (row('b') as HTMLElement).click();
+  expect(onTap).toHaveBeenCalledOnce();
+});
+
+test('the second tap of a double tap on an action meets nothing, wherever the rows are by then', async () => {
+  const { row, pulledBy } = await show(['a', 'b']);
+  await pull(row('a'), -150);
+  await expect.poll(() => pulledBy('a')).toBe(222);
+  const action = [...document.querySelectorAll('button')].find(
+    (one) => one.textContent === '关闭 a',
+  );
+  action?.click();
+  row('b').dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  (row('b') as HTMLElement).click();
+  expect([onAction.mock.calls.length, onTap.mock.calls.length]).toEqual([1, 0]);
   (row('b') as HTMLElement).click();
   expect(onTap).toHaveBeenCalledOnce();
 });

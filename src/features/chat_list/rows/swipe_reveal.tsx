@@ -2,6 +2,7 @@ import { type MouseEvent, type ReactNode, useEffectEvent, useLayoutEffect, useRe
 import type { ValueNotifier } from '../../../core/notifier';
 import { useRead } from '../../../core/use_value';
 import { followDriver } from '../../../motion/follow_driver';
+import { ignoreTap } from '../../../motion/ignore_tap';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { watchDrag } from '../../../motion/pointer_drag';
@@ -126,13 +127,13 @@ export function SwipeReveal({
 
 /** It would open the row that has come under the finger by then. */
 function ignoreSecondTap({ clientX, clientY, timeStamp }: MouseEvent): void {
-  const onNextTap = (next: globalThis.MouseEvent) => {
+  const onNextTouch = (next: PointerEvent) => {
     const isSecond =
       next.timeStamp - timeStamp < doubleTapTime &&
       Math.hypot(next.clientX - clientX, next.clientY - clientY) < doubleTapRange;
-    if (isSecond) next.stopPropagation();
+    if (isSecond) ignoreTap();
   };
-  window.addEventListener('click', onNextTap, { capture: true, once: true });
+  window.addEventListener('pointerdown', onNextTouch, { capture: true, once: true });
 }
 
 function pullOf(way: number): number {

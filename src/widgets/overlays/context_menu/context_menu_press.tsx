@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { ignoreTap } from '../../../motion/ignore_tap';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import styles from './context_menu.module.css';
 import { ContextMenuLift } from './context_menu_lift';
@@ -87,19 +88,4 @@ function watchPresses(item: HTMLElement, onOpen: () => void): () => void {
     release();
     ending.abort();
   };
-}
-
-/** The finger is still down: lifting it is no tap on the menu that lies under it by then. */
-function ignoreTap(): void {
-  const over = new AbortController();
-  const options = { capture: true, signal: over.signal };
-  window.addEventListener('pointerdown', () => over.abort(), options);
-  window.addEventListener(
-    'click',
-    (event) => {
-      event.stopPropagation();
-      over.abort();
-    },
-    options,
-  );
 }
