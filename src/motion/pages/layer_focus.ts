@@ -3,9 +3,13 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 /**
  * Keeps the focus on the page in front: one that comes up takes it, and has it back where it was when the
  * pages over it are gone. At first that is the element marked `data-autofocus`, if any. Focus outside of the
- * stack is left alone.
+ * stack is left alone. A layer that `leavesFocus` takes none, not even by a tap.
  */
-export function useLayerFocus(layerRef: RefObject<HTMLElement | null>, active: boolean): void {
+export function useLayerFocus(
+  layerRef: RefObject<HTMLElement | null>,
+  active: boolean,
+  leavesFocus = false,
+): void {
   const last = useRef<HTMLElement>(null);
   useEffect(() => {
     const layer = layerRef.current;
@@ -15,10 +19,17 @@ export function useLayerFocus(layerRef: RefObject<HTMLElement | null>, active: b
     layer?.addEventListener('focusin', onFocus);
     return () => layer?.removeEventListener('focusin', onFocus);
   }, [layerRef]);
+  useEffect(() => {
+    const layer = layerRef.current;
+    if (!layer || !leavesFocus) return;
+    const onMouseDown = (event: Event) => event.preventDefault();
+    layer.addEventListener('mousedown', onMouseDown);
+    return () => layer.removeEventListener('mousedown', onMouseDown);
+  }, [layerRef, leavesFocus]);
   useLayoutEffect(() => {
     const layer = layerRef.current;
     const { activeElement: focused, body } = document;
-    if (!active || !layer) return;
+    if (!active || leavesFocus || !layer) return;
     if (layer.contains(focused)) {
       // A field that took the focus as it was mounted.
       last.current = focused as HTMLElement;
@@ -28,5 +39,5 @@ export function useLayerFocus(layerRef: RefObject<HTMLElement | null>, active: b
     const first = layer.querySelector<HTMLElement>('[data-autofocus]') ?? layer;
     const target = last.current?.isConnected ? last.current : first;
     target.focus({ preventScroll: true });
-  }, [layerRef, active]);
+  }, [layerRef, active, leavesFocus]);
 }

@@ -34,12 +34,15 @@ export function useRouteMotion(
       return looks;
     };
     let stop = followDriver(driver, look);
-    const stopPanes = panes.listen(() => {
-      stop();
-      stop = followDriver(driver, look);
-    });
+    // Of a page that slides, they only come along.
+    const stopPanes = fades
+      ? panes.listen(() => {
+          stop();
+          stop = followDriver(driver, look);
+        })
+      : undefined;
     return () => {
-      stopPanes();
+      stopPanes?.();
       stop();
     };
   }, [page, barrier, panes, entry, motion, leaving]);

@@ -21,6 +21,8 @@ export interface MotionRoute<T = void> {
   readonly role: 'region' | 'dialog' | 'alertdialog';
   /** What lies between this and the page beneath; without one this is a page. */
   readonly barrier?: RouteBarrier;
+  /** The focus stays on the page beneath, and with it the on-screen keyboard. */
+  readonly leavesFocus?: boolean;
   /** Puts the panel somewhere; without it the view has the whole area. */
   readonly placement?: PanelPlacement;
 }

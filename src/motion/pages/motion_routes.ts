@@ -156,7 +156,12 @@ export function menu<T = void>(build: Build<T>, panel: Panel): MotionRoute<T> {
 /** For a view that paints its own coming and going from `page.driver`, which runs evenly. */
 export function selfMoving<T = void>(
   build: Build<T>,
-  { barrierLabel, enter, exit }: { barrierLabel: string; enter: number; exit: number },
+  {
+    barrierLabel,
+    enter,
+    exit,
+    leavesFocus,
+  }: { barrierLabel: string; enter: number; exit: number; leavesFocus?: boolean },
 ): MotionRoute<T> {
   const reducedMotion = { enter: MotionTokens.quick, exit: MotionTokens.quick, curve: linear };
   return {
@@ -164,6 +169,7 @@ export function selfMoving<T = void>(
     role: 'dialog',
     opaque: false,
     barrier: { label: barrierLabel },
+    leavesFocus,
     motion: { enter, exit, curve: linear },
     reducedMotion,
   };

@@ -31,7 +31,7 @@ export function PageLayerView({
   covered: boolean;
   /** It is the one that takes touches and keys. */
   active: boolean;
-  /** A sheet, an alert or a menu is open over it. */
+  /** A sheet, an alert or a menu is open over it and has the focus. */
   underPanel: boolean;
   children: ReactNode;
 }) {
@@ -46,7 +46,7 @@ export function PageLayerView({
   usePanelPlacement(page, route?.placement);
   // The root view holds several places, each with a heading of its own.
   useHeadingName(layer, entry !== undefined);
-  useLayerFocus(layer, active);
+  useLayerFocus(layer, active, route?.leavesFocus);
   useUncovered(layer, covered);
 
   const motion = reduced ? route?.reducedMotion : route?.motion;

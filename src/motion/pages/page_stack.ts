@@ -267,11 +267,14 @@ export function isCovered(layers: readonly PageLayer[], index: number): boolean 
   return layers.slice(index + 1).some((above) => above.phase === 'standing' && isOpaque(above));
 }
 
-/** Whether something is open over the layer that leaves it in sight. */
+/** Whether something is open over the layer that leaves it in sight, and takes the focus from it. */
 export function isUnderPanel(layers: readonly PageLayer[], index: number): boolean {
   return layers
     .slice(index + 1)
-    .some(({ entry, phase }) => phase !== 'leaving' && entry.route.barrier !== undefined);
+    .some(
+      ({ entry: { route }, phase }) =>
+        phase !== 'leaving' && route.barrier !== undefined && !route.leavesFocus,
+    );
 }
 
 function isOpaque({ entry }: PageLayer): boolean {

@@ -122,17 +122,27 @@ export class KelvoOverlays {
     return this.#ask((page) => <ActionAlert page={page} action={action} {...text} />);
   }
 
-  /** Opens a menu beside the item that `KelvoContextMenuPress` lifted, and resolves once it has gone again. */
+  /**
+   * Opens a menu beside the item that `KelvoContextMenuPress` lifted, and resolves once it has gone again. An open
+   * keyboard stays: without it the page would move away beneath the item.
+   */
   async showContextMenu<T>(menu: KelvoContextMenu<T>): Promise<T | undefined> {
     if (menu.items.length === 0) return undefined;
+    const overKeyboard = this.#metrics.value.keyboard > 0;
     const page = this.#stack.open(
       MotionRoutes.selfMoving<T>((page) => <ContextMenuView page={page} menu={menu} />, {
         barrierLabel: '关闭菜单',
         enter: openTime,
         exit: closeTime,
+        leavesFocus: overKeyboard,
       }),
     );
+    // The back key puts only the keyboard away, though it was meant for the menu.
+    const stop = this.#metrics.listen(({ keyboard }) => {
+      if (overKeyboard && keyboard === 0) page.pop();
+    });
     const result = await page.result;
+    stop();
     await page.gone;
     return result;
   }

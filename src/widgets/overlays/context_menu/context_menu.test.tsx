@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { quint } from '../../../motion/motion_tokens';
 import { showOverlayApp, touch } from '../overlay_test_app';
 import type { ContextMenuLift } from './context_menu_lift';
@@ -7,11 +7,14 @@ import { KelvoContextMenuPress } from './context_menu_press';
 async function showRow(enabled = true) {
   const lifts: ContextMenuLift[] = [];
   const app = await showOverlayApp(
-    <KelvoContextMenuPress enabled={enabled} onOpen={(lift) => lifts.push(lift)}>
-      <p data-testid="row" style={{ margin: 0, height: 72 }}>
-        设计组
-      </p>
-    </KelvoContextMenuPress>,
+    <>
+      <KelvoContextMenuPress enabled={enabled} onOpen={(lift) => lifts.push(lift)}>
+        <p data-testid="row" style={{ margin: 0, height: 72 }}>
+          设计组
+        </p>
+      </KelvoContextMenuPress>
+      <input aria-label="消息" />
+    </>,
   );
   const row = await app.screen.getByTestId('row').findElement();
   return { ...app, row, lifts };
@@ -53,6 +56,30 @@ test('a tap anywhere else, the lifted item included, closes the menu without a c
   await expect.element(screen.getByRole('button', { name: '置顶' })).toBeVisible();
   await touch(row, []);
   expect(await chosen).toBeUndefined();
+});
+
+test.each([
+  ['stays with the field that has the keyboard', 300],
+  ['goes to the menu', 0],
+])('the focus %s', async (_, keyboard) => {
+  const { screen, overlays, row, lifts, metrics } = await showRow();
+  const field = screen.getByRole('textbox', { includeHidden: true });
+  await field.click();
+  metrics.value = { ...metrics.value, keyboard };
+  row.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  const chosen = overlays.showContextMenu({
+    lift: lifts[0] as ContextMenuLift,
+    items: [[{ value: 'pin', label: '置顶', icon: 'pin' }]],
+    growth: { from: 0.92, curve: quint },
+  });
+  const choice = screen.getByRole('button', { name: '置顶' });
+  await expect.element(choice).toBeVisible();
+  const hasFocus = () => document.activeElement === field.element();
+  expect(hasFocus()).toBe(keyboard > 0);
+  const onBlur = vi.fn();
+  field.element().addEventListener('blur', onBlur);
+  await choice.click();
+  expect([await chosen, hasFocus(), onBlur.mock.calls.length]).toEqual(['pin', true, 0]);
 });
 
 test.each([

@@ -24,6 +24,18 @@ export class ContextMenuLift {
     this.copy = copyOf(item);
   }
 
+  /** How far the item has moved since, with the page or as new messages came below it. */
+  get drift(): { x: number; y: number } {
+    if (!this.#item.isConnected) return { x: 0, y: 0 };
+    const now = this.#item.getBoundingClientRect();
+    const { left, top, width, height } = this.rect;
+    // By their centres: the item may still be squeezed.
+    return {
+      x: now.left + now.width / 2 - left - width / 2,
+      y: now.top + now.height / 2 - top - height / 2,
+    };
+  }
+
   /** The copy takes the place of the item. */
   show(): void {
     this.#item.style.opacity = '0';

@@ -3,6 +3,7 @@ import { type CssCurve, linear } from '../../../motion/curves';
 import type { MotionDriver } from '../../../motion/motion_driver';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionTokens from '../../../motion/motion_tokens';
+import type { ContextMenuLift } from './context_menu_lift';
 
 /** How a menu grows out of its corner. */
 export interface MenuGrowth {
@@ -22,7 +23,7 @@ export function useContextMenuMotion(
   driver: MotionDriver,
   parts: Readonly<Record<'backdrop' | 'lifted' | 'menu' | 'header' | 'pane', Part>>,
   growth: MenuGrowth,
-  startScale: number,
+  lift: ContextMenuLift,
 ): void {
   const reduce = useMotionReduce();
   const open = useEffectEvent((): Animation[] => {
@@ -35,7 +36,7 @@ export function useContextMenuMotion(
     ];
     if (!reduce) {
       playing.push(
-        play(parts.lifted, { scale: [startScale, liftedScale] }, 200, quint),
+        play(parts.lifted, { scale: [lift.startScale, liftedScale] }, 200, quint),
         play(parts.menu, { scale: [growth.from, 1] }, openTime, growth.curve),
       );
     }
@@ -47,16 +48,24 @@ export function useContextMenuMotion(
     for (const part of [parts.backdrop, parts.pane, parts.header]) {
       play(part, { opacity: 0 }, closeTime, MotionTokens.quint);
     }
-    // The item lands exactly where the real one is.
+    // The item lands exactly where the real one is by then.
     play(parts.lifted, { scale: 1 }, closeTime, linear);
+    const from = driver.value;
+    return driver.listen((value) => {
+      const { x, y } = lift.drift;
+      const way = 1 - value / from;
+      parts.lifted.current?.style.setProperty('translate', `${x * way}px ${y * way}px`);
+    });
   });
   useLayoutEffect(() => {
     const opening = open();
+    let stopLanding = () => {};
     const stop = driver.run.listen((run) => {
-      if (run?.to === 0) close();
+      if (run?.to === 0) stopLanding = close();
     });
     return () => {
       stop();
+      stopLanding();
       for (const animation of opening) animation.cancel();
     };
   }, [driver]);

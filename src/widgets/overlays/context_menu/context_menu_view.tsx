@@ -46,7 +46,7 @@ export function ContextMenuView<T>({
     header: useRef<HTMLDivElement>(null),
     pane: useRef<HTMLDivElement>(null),
   };
-  useContextMenuMotion(page.driver, parts, growth, lift.startScale);
+  useContextMenuMotion(page.driver, parts, growth, lift);
   useLiftedCopy(parts.lifted, lift);
 
   const frame = useOverlayFrame();
