@@ -23,6 +23,8 @@ export class CachedChannel {
   scope?: string;
   /** The newest page has come since the last reconnect. */
   loaded = false;
+  /** It has come at some time: what is held is more than single messages from the live link. */
+  hasPage = false;
   /** From this message on, what is held may have holes until the newest page comes. */
   doubtFrom?: Message;
   /** The newest page on its way; resolves with whether it was taken. */

@@ -104,6 +104,7 @@ export abstract class MessageHistory extends MessageTimelines {
     channel.main.replaceAll([...merged, ...this.echoesOf(channelId)]);
     channel.scope = scope;
     channel.loaded = true;
+    channel.hasPage = true;
     channel.doubtFrom = undefined;
     channel.window = undefined;
     for (const id of channel.streamSeq.keys()) {

@@ -86,6 +86,11 @@ export abstract class MessageTimelines {
     return this.cache.get(channelId)?.loaded ?? false;
   }
 
+  /** False while all that is held came over the live link, or is the member's own. */
+  hasPage(channelId: string): boolean {
+    return this.cache.get(channelId)?.hasPage ?? false;
+  }
+
   /** Undefined for a message that the server has confirmed. */
   sendStateOf(messageId: string): SendState | undefined {
     return this.unsent.get(messageId)?.state;

@@ -1,4 +1,5 @@
-import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type FormEvent, type ReactNode, useRef, useState } from 'react';
+import { useOwned } from '../../core/use_owned';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import { FoldReveal } from '../../motion/fold';
@@ -29,8 +30,7 @@ export function RegisterForm({ attempt }: { attempt: ReturnType<typeof useSendin
   const client = useProvider(DataProviders.restClient);
   const toast = useToast();
   const fields = useRef<HTMLFormElement>(null);
-  const [promo] = useState(() => new RegisterPromoController(client.checkPromoCode));
-  useEffect(() => () => promo.dispose(), [promo]);
+  const promo = useOwned(() => new RegisterPromoController(client.checkPromoCode));
   const [problem, setProblem] = useState<RegisterProblem>();
   const [showPassword, setShowPassword] = useState(false);
   const { sending, slow } = attempt;

@@ -1,4 +1,5 @@
-import { memo, useEffect, useState } from 'react';
+import { memo, useEffect } from 'react';
+import { useOwned } from '../../core/use_owned';
 import { useValue } from '../../core/use_value';
 import styles from './code_block.module.css';
 import { CodeColours } from './code_colours';
@@ -7,11 +8,10 @@ import { inOrder } from './in_order';
 
 /** Code that scrolls sideways. It is plain at first and takes its colours when they are known. */
 export function CodeBlock({ code, language }: { code: string; language: string | undefined }) {
-  const [colours] = useState(() => new CodeColours());
+  const colours = useOwned(() => new CodeColours());
   useEffect(() => {
     if (language && code) colours.want(code, language);
   }, [colours, code, language]);
-  useEffect(() => () => colours.dispose(), [colours]);
   const { text, lines } = useValue(colours.coloured);
   const isColoured = code.startsWith(text);
 

@@ -40,6 +40,28 @@ test('opens a chat: loading, its messages, the read mark', async () => {
   expect(world.readMarks).toEqual(['c']);
 });
 
+test('until the first page has come, only what the member writes shows', async () => {
+  const chat = world.open();
+  const deltas = deltasOf(chat);
+  const opening = chat.ensureHistory();
+  await settled();
+  world.arrive(message('m4', 4));
+  world.agentDoes('agent_a', { state: 'executing', busyChannelIds: ['c'] });
+  await settled();
+  expect([keysOf(chat), deltas]).toEqual(['', []]);
+
+  chat.send({ text: '在' });
+  await settled();
+  expect(keysOf(chat)).toContain('msg-local-');
+  const [sent] = world.frames;
+  world.arrive(message('m5', 5, { senderId: 'me', text: '在' }), sent?.clientMsgId);
+  await settled();
+  expect(keysOf(chat)).toContain('msg-m5');
+  await world.server.next().answer(messages(1, 3));
+  await opening;
+  expect(keysOf(chat)).toMatch('msg-m1 msg-m2 msg-m3 msg-m4 msg-m5');
+});
+
 test('a chat that could not be loaded says so, and loads at the next try', async () => {
   const chat = world.open();
   const opening = chat.ensureHistory();

@@ -23,6 +23,7 @@ import { ChatPeople, type ChatSources } from './chat_people';
 import { bgWorkKeyOf, ChatRowList, firstChange, messageKeyOf } from './chat_row_list';
 import { stopTargetIds } from './chat_targets';
 import type { ChatViewSetup } from './chat_view_setup';
+import { isLocalOnly } from './governance_rules';
 import { showOnTop } from './open_chats';
 
 /** What the screen shows of the channel's row. */
@@ -86,6 +87,9 @@ export abstract class ChatViewState extends ChatHistory {
   readonly #subscriptions: readonly Unsubscribe[];
   #agentsRequested = false;
   #locatedId?: string;
+
+  /** There are rows: from the first page of history on, or since the member has written. */
+  #hasBegun = false;
 
   // The last build
   #row?: ChannelSummary;
@@ -234,11 +238,11 @@ export abstract class ChatViewState extends ChatHistory {
   }
 
   #rebuild(): void {
-    const { channelId, channels, messages } = this.setup;
+    const { channelId, channels } = this.setup;
     // Who reads the chat needs no mark that it mentions them.
     if (channels.isMentioned(channelId)) channels.clearMentioned(channelId);
     const row = channels.channelOf(channelId);
-    const shown = messages.viewMessagesOf(channelId);
+    const shown = this.#messagesToShow();
     const now = new Date();
     const day = now.toDateString();
     const from = firstChange(this.#messages, shown, this.#dirtyIds);
@@ -275,7 +279,18 @@ export abstract class ChatViewState extends ChatHistory {
     }
     this.#refreshTail();
     this.#list.publish(this.topKey);
-    for (const delta of this.#deltas.splice(0)) this.deltas.emit(delta);
+    for (const delta of this.#deltas.splice(0)) {
+      if (this.#hasBegun || delta.type === 'reset') this.deltas.emit(delta);
+    }
+  }
+
+  /** What the live link brings before the first page would stand there as if it were all. */
+  #messagesToShow(): readonly Message[] {
+    const { channelId, messages } = this.setup;
+    const held = messages.viewMessagesOf(channelId);
+    this.#hasBegun =
+      messages.hasPage(channelId) || (this.#hasBegun && held.length > 0) || held.some(isLocalOnly);
+    return this.#hasBegun ? held : [];
   }
 
   #activeBerr(): Message | undefined {
@@ -319,7 +334,7 @@ export abstract class ChatViewState extends ChatHistory {
   }
 
   #refreshTail(): void {
-    const isLive = this.#row !== undefined && !this.isWindowMode;
+    const isLive = this.#hasBegun && this.#row !== undefined && !this.isWindowMode;
     const newest = this.#messages.at(-1);
     const thinking = isLive ? thinkingVms(this.sources, this.#list.writers, newest) : [];
     const bgWork = isLive ? bgWorkVms(this.sources, this.isDm) : [];

@@ -1,11 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
 import * as DuoTopBarRule from '../../../core/duo_top_bar_rule';
+import { MotionDriver } from '../../../motion/motion_driver';
+import { PageEntryContext } from '../../../motion/pages/page_context';
+import type { PageEntry } from '../../../motion/pages/page_stack';
 import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import type { ChatHeaderSwitchVm } from '../model/chat_header_switch_feed';
 import type { ChatHeaderVm } from '../model/chat_item_vms';
-import { ChatHeaderBar } from './chat_header_bar';
+import { ChatHeaderBar, StatusText } from './chat_header_bar';
 
 const agentChat: ChatHeaderVm = {
   title: '阿启',
@@ -59,18 +63,38 @@ test('with several sessions, the title says which one this is and switches them'
   expect([onSwitch.mock.calls.length, onInfo.mock.calls.length]).toEqual([1, 0]);
 });
 
+test('what becomes known while the page comes in is just there; later the old text fades', async () => {
+  const driver = new MotionDriver({ duration: 100 });
+  const status = (subtitle: string) => (
+    <PageEntryContext value={{ driver } as PageEntry}>
+      <StatusText text={subtitle} />
+    </PageEntryContext>
+  );
+  const screen = await render(status('3 位成员'));
+  const { container } = screen;
+  await screen.rerender(status('3 位成员 · 1 个执行中'));
+  expect(container.textContent).toBe('3 位成员 · 1 个执行中');
+  driver.value = 1;
+  await new Promise(requestAnimationFrame);
+  await screen.rerender(status('离线'));
+  expect(container.textContent).toBe('3 位成员 · 1 个执行中离线');
+});
+
 test.each([
-  [300, '产品研发大群', false],
-  [360, '官网', true],
-  [390, '产品研发大群', true],
-])('in a window of %i the name %s leaves room for the project: %s', async (width, title, fits) => {
+  [300, '产品研发大群', '会员中心改版', false],
+  [360, '官网', '会员中心改版', true],
+  [390, '产品研发大群', '会员中心改版', true],
+  [300, '阿启', 'Agent', false],
+  [320, '阿启', 'Agent', true],
+])('in a window of %i the name %s leaves room for the tag %s: %s', async (...theCase) => {
+  const [width, title, label, fits] = theCase;
   await page.viewport(width, 700);
   const group = { ...agentChat, title, isAgent: false, isMyAgent: false, isGroup: true };
-  const { screen } = await showHeader({ ...group, projectName: '会员中心改版' });
+  const isAgent = label === 'Agent';
+  const { screen } = await showHeader(isAgent ? agentChat : { ...group, projectName: label });
   const name = screen.getByRole('heading').element();
   const line = name.parentElement?.getBoundingClientRect();
-  const tag = screen.getByText('会员中心改版').element().getBoundingClientRect();
+  const tag = screen.getByText(label).element().getBoundingClientRect();
   expect(tag.top < (line?.bottom ?? 0)).toBe(fits);
-  const whole = fits ? name.scrollWidth : (line?.width ?? 0);
-  expect(name.clientWidth).toBeCloseTo(whole, 0);
+  expect(name.clientWidth).toBeCloseTo(Math.min(name.scrollWidth, line?.width ?? 0), 0);
 });

@@ -1,7 +1,9 @@
+import { useState } from 'react';
 import { keepInStep } from '../../../motion/ai_clock';
 import { TextSwap } from '../../../motion/content_swap';
 import { MotionBadge } from '../../../motion/motion_badge';
 import { useMotionReduce } from '../../../motion/motion_scope';
+import { usePage } from '../../../motion/pages/page_context';
 import { PopScale } from '../../../motion/pop_scale';
 import { Pressable } from '../../../motion/pressable';
 import type { ChatPresenceDot } from '../../../widgets/chat_row/chat_row_vm';
@@ -96,7 +98,7 @@ function TitleLine({
   compact: boolean;
 }) {
   return (
-    <span className={styles.line} data-project={projectName && true}>
+    <span className={styles.line} data-tag={isAgent ? 'agent' : projectName && 'project'}>
       <h1>{title}</h1>
       {isAgent && <KelvoTag label="Agent" size={compact ? 'small' : 'regular'} />}
       {projectName && (
@@ -120,7 +122,7 @@ function StatusLine({
   return (
     <span className={styles.status}>
       {dot !== 'none' && <Lamp dot={dot} />}
-      <TextSwap text={text} />
+      <StatusText text={text} />
       {switchVm && (
         <>
           <KelvoLineIcon kind="down" size={10} />
@@ -133,13 +135,24 @@ function StatusLine({
   );
 }
 
+/** Cross-fades when it changes. What becomes known while the page is still coming in is just there. */
+export function StatusText({ text }: { text: string }) {
+  const page = usePage();
+  const [last, setLast] = useState({ text, view: 0 });
+  if (text !== last.text) {
+    const isComing = page !== undefined && page.driver.status !== 'completed';
+    setLast({ text, view: last.view + Number(isComing) });
+  }
+  return <TextSwap key={last.view} text={text} />;
+}
+
 function Lamp({ dot }: { dot: ChatPresenceDot }) {
   const reduce = useMotionReduce();
   return (
     <PopScale play={false} bumpOn={dot}>
       <span
         key={`${dot} ${reduce}`}
-        ref={keepInStep}
+        ref={dot === 'busy' ? keepInStep : undefined}
         className={styles.lamp}
         data-dot={dot}
         data-still={reduce || undefined}

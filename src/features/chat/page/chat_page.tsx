@@ -1,4 +1,5 @@
-import { type CSSProperties, useDeferredValue, useEffect, useState } from 'react';
+import { type CSSProperties, useEffect, useState } from 'react';
+import { afterFrame } from '../../../core/after_frame';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
@@ -71,16 +72,15 @@ function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => voi
   const switchVm = useValue(chat.headerSwitch);
   const bar = useDuoTopBar(headerNeeds(header, onBack !== undefined));
   useTellTopBar(bar);
-  // A page that slides in is not in sight yet: built in two parts, it keeps the tap from waiting for the whole.
-  const hasComposer = useDeferredValue(true, onBack === undefined);
+  const parts = useParts(onBack !== undefined);
   const measures = { '--bar-bottom': `${bar.contentTop}px`, '--keyboard': `${keyboard}px` };
   return (
     <ChatPageContext value={conversation}>
       <div className={styles.page} style={measures as CSSProperties}>
         <div className={styles.column} data-still={reduce || undefined}>
-          <ConversationList conversation={conversation} />
+          {parts > 0 && <ConversationList conversation={conversation} />}
           <div ref={conversation.composerRow}>
-            {hasComposer && <ChatComposer ref={conversation.composer} chat={chat} />}
+            {parts > 1 && <ChatComposer ref={conversation.composer} chat={chat} />}
           </div>
         </div>
         <TopEdge scroll={conversation.scroll} height={bar.contentTop} />
@@ -99,6 +99,18 @@ function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => voi
       </div>
     </ChatPageContext>
   );
+}
+
+/**
+ * How much of the page is built, from 0 to 2. One that slides in is not in sight yet: with a frame for each part,
+ * neither the tap nor the movement waits for the whole.
+ */
+function useParts(slidesIn: boolean): number {
+  const [parts, setParts] = useState(slidesIn ? 0 : 2);
+  useEffect(() => {
+    if (parts < 2) return afterFrame(() => setParts(parts + 1));
+  }, [parts]);
+  return parts;
 }
 
 function useConversation(

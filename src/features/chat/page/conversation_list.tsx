@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useRead, useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import edge from '../../../motion/scroll_edge_fade.module.css';
@@ -65,8 +65,16 @@ function NoMessages({ chat, onWait }: { chat: ChatViewController; onWait: () => 
 export function TopEdge({ scroll, height }: { scroll: ListScroll; height: number }) {
   const shown = useValue(scroll.contentAbove);
   const solid = useReduceTransparency();
+  // Over messages that have just appeared it is simply there.
+  const [moved, setMoved] = useState(false);
+  useEffect(() => scroll.onceMoved(() => setMoved(true)), [scroll]);
   return (
-    <div className={edge.edge} data-shown={shown || undefined} data-solid={solid || undefined}>
+    <div
+      className={edge.edge}
+      data-shown={shown || undefined}
+      data-solid={solid || undefined}
+      data-still={!moved || undefined}
+    >
       <div className={edge.band} style={{ height }} />
       <div className={edge.fade} style={{ height: solid ? 0 : 16 }} />
     </div>

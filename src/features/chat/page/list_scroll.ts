@@ -98,6 +98,12 @@ export class ListScroll {
     if (this.#scroller) this.#scroller.scrollTop = -offset;
   }
 
+  /** How much of the list lies above what is on screen. */
+  get wayUp(): number {
+    const { scrollHeight = 0, clientHeight = 0 } = this.#scroller ?? {};
+    return scrollHeight - clientHeight - this.offset;
+  }
+
   get following(): boolean {
     return this.#following;
   }
@@ -228,7 +234,8 @@ export class ListScroll {
     if (!this.#scroller || (this.#following && !this.held)) return;
     const { left, top, width, height } = this.#scroller.getBoundingClientRect();
     const middle = document.elementFromPoint(left + width / 2, top + height / 2);
-    const row = middle?.closest('[data-key]');
+    // Further up the rows may not be built yet.
+    const row = middle?.closest('[data-key]') ?? this.#scroller.querySelector('[data-key]');
     this.#anchor = row ? { row, top: row.getBoundingClientRect().top } : undefined;
   }
 

@@ -1,4 +1,12 @@
-import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  startTransition,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { afterFrame } from '../../../core/after_frame';
 import { useRead, useValue } from '../../../core/use_value';
 import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
@@ -43,9 +51,13 @@ export function MessageList({
   useEffect(() => scroll.onceMoved(() => startTransition(() => setMoved(true))), [scroll]);
   const inWindow = useRead(chat.keys, () => chat.isWindowMode);
   if (!moved && (inWindow || wanted !== undefined)) setMoved(true);
-  const neededFrom = endBlocksFrom(blocks, height + scroll.startOffset, (key) =>
+  const screenFrom = endBlocksFrom(blocks, height + scroll.startOffset, (key) =>
     leastHeightOf(chat, key),
   );
+  // Of a long conversation, the upper half of the screen comes a frame later: in one go, it would hold up touches.
+  const [filled, setFilled] = useState(false);
+  const isHalf = screenFrom > 0 && !filled;
+  const neededFrom = isHalf ? (screenFrom + blocks.length) >> 1 : screenFrom;
   const rest = moved ? 0 : neededFrom;
   const restRows = blocks.slice(0, rest).reduce((sum, block) => sum + block.keys.length, 0);
   const { metrics } = useOverlayHost();
@@ -71,12 +83,22 @@ export function MessageList({
   }, [scroll, shift, keys]);
 
   const isEmpty = keys.length === 0;
+  const onFirstRows = useEffectEvent(() => {
+    // More than the screen holds: known before the browser has laid it out. Only few rows must be measured.
+    scroll.contentAbove.value = screenFrom > 0 || scroll.wayUp > 2;
+  });
+  useLayoutEffect(() => {
+    if (isEmpty) return;
+    onFirstRows();
+    return afterFrame(() => setFilled(true));
+  }, [isEmpty]);
   useEffect(() => {
     if (isEmpty) scroll.contentAbove.value = false;
     if (isEmpty || !scroller.current || !top.current || !end.current) return;
     const oldest = { scroller: scroller.current, edge: top.current };
     const stops = [
       watchEdge({ ...oldest, range: 0 }, (near) => {
+        if (near === !scroll.contentAbove.value) return;
         // Under another page nothing is near.
         if (near || oldest.scroller.checkVisibility()) scroll.contentAbove.value = !near;
       }),

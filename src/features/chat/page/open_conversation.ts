@@ -66,9 +66,12 @@ export class OpenConversation implements ChatPageSeam {
 
   /** Opens the conversation at its newest messages, and then goes to the wanted one. */
   async show({ locateMessageId: messageId }: ChatToOpen): Promise<void> {
+    const isFirst = this.#opening === undefined;
     this.#opening ??= this.#open(messageId === undefined);
     await this.#opening;
-    if (messageId === undefined || this.#disposed || this.chat.historyFailed.value) return;
+    if (messageId === undefined || this.#disposed) return;
+    // The page says by itself that nothing could be loaded; a later wish needs an answer of its own.
+    if (isFirst && this.chat.historyFailed.value) return;
     await this.locate(messageId);
   }
 
