@@ -286,7 +286,7 @@ export const attachmentCache: Provider<AttachmentCache> = provider('attachmentCa
     urls: new FileUrls(files),
     gateway: new AttachmentMediaGateway(files, ref.get(PlatformProviders.fileHandover)),
     // Writing files takes the processor from the page that is just opening with these pictures.
-    spareTime: () => new Promise((resolve) => setTimeout(resolve, 3000)),
+    autoFetchDelay: 3000,
   });
   ref.onDispose(() => downloader.dispose());
   ref.onDispose(() => cache.dispose());

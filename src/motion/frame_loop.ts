@@ -3,8 +3,8 @@ import { Emitter } from '../core/notifier';
 /** Calls every running animation once a frame, all with the same time. */
 export interface FrameLoop {
   /**
-   * `onFrame` gets the frame's time in milliseconds until the returned function is called; frames before `from` it
-   * may be spared.
+   * `onFrame` gets the time of every frame in milliseconds, until the returned function is called. It needs none
+   * before the time `from`.
    */
   add(onFrame: (time: number) => void, from?: number): () => void;
   /** The time from which an animation that starts now counts. */

@@ -53,3 +53,13 @@ test('while nobody listens it takes no steps, and still knows where it is', () =
   loop.go(25);
   expect([heard, driver.status]).toEqual([[0.75, 1], 'completed']);
 });
+
+test('turns round half-way also while nobody listens', () => {
+  const loop = new HandLoop();
+  const driver = new MotionDriver({ duration: 100, loop });
+  void driver.forward();
+  loop.time = 50;
+  void driver.reverse();
+  loop.time = 75;
+  expect(driver.value).toBe(0.25);
+});

@@ -37,12 +37,12 @@ export class MotionDriver implements ValueListenable<number> {
   readonly #steps = new Emitter<{ next: number; previous: number }>();
   readonly #statusChanges = new Emitter<DriverStatus>();
   readonly #loop: FrameLoop;
+  /** As of the last step. */
   #value: number;
-  #target: number;
   #status: DriverStatus;
   #leaveLoop: (() => void) | undefined;
-  /** Set while nobody hears of the steps, so that none need be taken. */
-  #unheard: { valueAt(time: number): number; onFrame(time: number): void } | undefined;
+  /** False while nobody hears of the steps, so that none need be taken. */
+  #takesSteps = false;
   #settle: ((finished: boolean) => void) | undefined;
 
   constructor({ duration, reverseDuration, value = 0, loop = frameLoop }: DriverOptions) {
@@ -50,19 +50,19 @@ export class MotionDriver implements ValueListenable<number> {
     this.reverseDuration = reverseDuration ?? duration;
     this.#loop = loop;
     this.#value = value;
-    this.#target = value;
-    this.#status = value <= 0 ? 'dismissed' : 'completed';
+    this.#status = restAt(value);
   }
 
   get value(): number {
-    return this.#unheard?.valueAt(this.#loop.now()) ?? this.#value;
+    const run = this.run.value;
+    return run && !this.#takesSteps ? valueAt(run, this.#loop.now()) : this.#value;
   }
 
   /** Ends a running animation and stands at `next`. */
   set value(next: number) {
     this.#halt();
     this.#step(next);
-    this.#setStatus(next <= 0 ? 'dismissed' : 'completed');
+    this.#setStatus(restAt(next));
   }
 
   get status(): DriverStatus {
@@ -75,46 +75,28 @@ export class MotionDriver implements ValueListenable<number> {
 
   /** Runs to 1; a full way takes `duration`, a rest of it its share. True when it arrived. */
   forward(): Promise<boolean> {
-    return this.animateTo(1, this.duration * Math.abs(1 - this.#value));
+    return this.animateTo(1, this.duration * Math.abs(1 - this.value));
   }
 
   /** Runs to 0; see `forward`. */
   reverse(): Promise<boolean> {
-    return this.animateTo(0, this.reverseDuration * Math.abs(this.#value));
+    return this.animateTo(0, this.reverseDuration * Math.abs(this.value));
   }
 
   /** Runs from the value on screen to `target`, over the whole `duration`. */
   animateTo(target: number, duration = this.duration, curve: Curve = linear): Promise<boolean> {
     this.#halt();
-    this.#target = target;
-    const begin = this.#value;
-    const resting = target <= 0 ? 'dismissed' : 'completed';
-    if (duration <= 0 || begin === target) {
-      this.#step(target);
-      this.#setStatus(resting);
+    const from = this.#value;
+    if (duration <= 0 || from === target) {
+      this.value = target;
       return Promise.resolve(true);
     }
     const startedAt = this.#loop.now();
-    this.#setStatus(target < begin ? 'reverse' : 'forward');
+    this.#setStatus(target < from ? 'reverse' : 'forward');
     return new Promise((settle) => {
       this.#settle = settle;
-      const valueAt = (time: number) => {
-        // A frame can carry a time from before the start; and it has not arrived before the last frame.
-        const progress = Math.min(0.999, Math.max(0, (time - startedAt) / duration));
-        return begin + (target - begin) * curve(progress);
-      };
-      const onFrame = (time: number) => {
-        if (time - startedAt < duration) return this.#step(valueAt(time));
-        const finish = this.#settle;
-        this.#settle = undefined;
-        this.#halt();
-        this.#step(target);
-        this.#setStatus(resting);
-        finish?.(true);
-      };
-      this.#unheard = { valueAt, onFrame };
-      this.#leaveLoop = this.#loop.add(onFrame, startedAt + duration);
-      this.run.value = { from: begin, to: target, duration, curve, startedAt };
+      this.#leaveLoop = this.#loop.add(this.#onFrame, startedAt + duration);
+      this.run.value = { from, to: target, duration, curve, startedAt };
       if (this.#steps.hasListeners) this.#takeSteps();
     });
   }
@@ -126,7 +108,8 @@ export class MotionDriver implements ValueListenable<number> {
 
   /** Jumps to the end that a running animation is heading for. */
   finish(): void {
-    if (this.running) this.value = this.#target;
+    const run = this.run.value;
+    if (run) this.value = run.to;
   }
 
   listen(listener: (next: number, previous: number) => void): Unsubscribe {
@@ -145,18 +128,27 @@ export class MotionDriver implements ValueListenable<number> {
     this.#statusChanges.dispose();
   }
 
+  readonly #onFrame = (time: number) => {
+    const run = this.run.value;
+    if (!run) return;
+    if (time - run.startedAt < run.duration) return this.#step(valueAt(run, time));
+    const finish = this.#settle;
+    this.#settle = undefined;
+    this.value = run.to;
+    finish?.(true);
+  };
+
   #takeSteps(): void {
-    const unheard = this.#unheard;
-    if (!unheard) return;
+    if (this.#takesSteps || !this.run.value) return;
     this.#value = this.value;
-    this.#unheard = undefined;
+    this.#takesSteps = true;
     this.#leaveLoop?.();
-    this.#leaveLoop = this.#loop.add(unheard.onFrame);
+    this.#leaveLoop = this.#loop.add(this.#onFrame);
   }
 
   #halt(): void {
     this.#value = this.value;
-    this.#unheard = undefined;
+    this.#takesSteps = false;
     this.#leaveLoop?.();
     this.#leaveLoop = undefined;
     this.run.value = undefined;
@@ -177,4 +169,14 @@ export class MotionDriver implements ValueListenable<number> {
     this.#status = status;
     this.#statusChanges.emit(status);
   }
+}
+
+function restAt(value: number): DriverStatus {
+  return value <= 0 ? 'dismissed' : 'completed';
+}
+
+function valueAt({ from, to, duration, curve, startedAt }: DriverRun, time: number): number {
+  // A frame can carry a time from before the start; and it has not arrived before the last frame.
+  const progress = Math.min(0.999, Math.max(0, (time - startedAt) / duration));
+  return from + (to - from) * curve(progress);
 }

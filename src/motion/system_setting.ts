@@ -7,17 +7,19 @@ import { ValueNotifier } from '../core/notifier';
 export function systemSetting(media: string) {
   let setting: ValueNotifier<boolean> | undefined;
   const made = () => {
-    if (setting) return setting;
-    const query = matchMedia(media);
-    const made = new ValueNotifier(query.matches);
-    query.addEventListener('change', () => {
-      made.value = query.matches;
-    });
-    setting = made;
-    return made;
+    setting ??= follow(matchMedia(media));
+    return setting;
   };
   return {
     read: (): boolean => made().value,
     listen: (onChange: () => void): (() => void) => made().listen(onChange),
   };
+}
+
+function follow(query: MediaQueryList): ValueNotifier<boolean> {
+  const matches = new ValueNotifier(query.matches);
+  query.addEventListener('change', () => {
+    matches.value = query.matches;
+  });
+  return matches;
 }

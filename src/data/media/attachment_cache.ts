@@ -43,15 +43,15 @@ interface AttachmentCacheSetup {
   tickets: { sign(url: string): string };
   urls: { lend(path: string): FileLoan; readyUrlOf(path: string): string | undefined };
   gateway: AttachmentMediaGateway;
-  /** When to fetch what is wanted on the device, but shows already; at once unless given. */
-  spareTime?: () => Promise<void>;
+  /** Milliseconds before a picture that shows from the server is also fetched onto the device. */
+  autoFetchDelay?: number;
 }
 
 class AttachmentsOfLogin {
   readonly states = new Map<string, AttachmentState>();
   /** Keys that are being looked up on the device. */
   readonly lookups = new Set<string>();
-  /** Keys that are fetched in spare time. */
+  /** Keys that are fetched after a while. */
   readonly waiting = new Set<string>();
 }
 
@@ -149,7 +149,7 @@ export class AttachmentCache {
     if (!state) {
       void this.#lookUp(key, () => this.ensureQueried(url, { auto, fileName }));
     } else if (auto && state.status === 'miss' && !state.autoTried) {
-      void this.#fetchInSpareTime(key, fileName);
+      void this.#fetchLater(key, fileName);
     }
   }
 
@@ -193,6 +193,8 @@ export class AttachmentCache {
   }
 
   dispose(): void {
+    // What still waits to be fetched finds another login, and ends.
+    this.#login = new AttachmentsOfLogin();
     this.#unlisten();
     this.changes.dispose();
   }
@@ -209,11 +211,12 @@ export class AttachmentCache {
     goOn();
   }
 
-  async #fetchInSpareTime(key: string, fileName: string): Promise<void> {
+  async #fetchLater(key: string, fileName: string): Promise<void> {
+    const { autoFetchDelay } = this.#setup;
     const login = this.#login;
     if (login.waiting.has(key)) return;
     login.waiting.add(key);
-    if (this.#setup.spareTime) await this.#setup.spareTime();
+    if (autoFetchDelay) await new Promise((resolve) => setTimeout(resolve, autoFetchDelay));
     login.waiting.delete(key);
     const isMissing = login === this.#login && login.states.get(key)?.status === 'miss';
     if (isMissing) await this.#download(key, fileName, true);

@@ -83,6 +83,17 @@ test('a picture that another view shows is there from the first render', async (
   expect(renders).toEqual([expect.stringMatching(/^blob:/)]);
 });
 
+test('a picture that is never on the device is not searched for there, however busy the browser', async () => {
+  vi.stubGlobal('requestIdleCallback', () => 1);
+  const cache = openCache();
+  const Picture = ({ name }: { name: string }) => (
+    <img alt={name} src={useImageSrc(cache, `https://elsewhere.test/${name}.png`)} />
+  );
+  const screen = await render(<Picture name="first" />);
+  await screen.rerender(<Picture name="second" />);
+  await expect.element(screen.getByAltText('second')).toHaveAttribute('src', remote);
+});
+
 test('a second tab leaves alone what the first one is downloading', async () => {
   const store = new AttachmentCacheStore(files);
   const tmpPath = await store.allocateTmpPath();

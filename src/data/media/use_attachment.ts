@@ -1,6 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useRead } from '../../core/use_value';
-import { whenIdle } from '../../core/when_idle';
 import type { FileLoan } from '../../platform/file_urls';
 import type { AttachmentCache, AttachmentState } from './attachment_cache';
 
@@ -36,12 +35,13 @@ export function useImageSrc(
       else loan.url.then((file) => (file ? show(file) : showRemote()), showRemote);
     };
     // Of a list that flies past, most pictures are gone before the browser has time to look for them.
-    const isKnown = cache.statusOf(url) !== 'unknown';
-    const cancel = isKnown ? update() : whenIdle(update, 1000);
+    const isSearched = cache.statusOf(url) === 'unknown' && cache.readySrc(url) === undefined;
+    const search = isSearched ? requestIdleCallback(update, { timeout: 1000 }) : undefined;
+    if (search === undefined) update();
     const unlisten = cache.changesOf(url).listen(update);
     return () => {
       isOver = true;
-      cancel?.();
+      if (search !== undefined) cancelIdleCallback(search);
       unlisten();
       loan?.release();
     };

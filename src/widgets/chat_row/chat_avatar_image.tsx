@@ -21,14 +21,15 @@ export function ChatAvatarImage({ cache, avatar }: { cache: AttachmentCache; ava
       draggable={false}
       onLoad={({ currentTarget: image }) => {
         image.dataset.loaded ??= 'late';
-        keepInMemory(src);
+        // Any other address gives way to the file's in a moment.
+        if (src.startsWith('blob:')) keepInMemory(src);
       }}
       onError={() => console.debug(`[avatar-image] 头像图加载失败：${avatar}`)}
     />
   );
 }
 
-const maxKept = 1000;
+const maxKept = 400;
 const kept = new Map<string, HTMLImageElement>();
 
 /** The browser forgets a picture with its last element, and reading it anew holds up a list that is scrolled. */

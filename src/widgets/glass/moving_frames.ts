@@ -5,8 +5,8 @@ import { frameLoop } from '../../motion/frame_loop';
 const scrollPause = 150;
 
 /**
- * Tells how long each frame takes while something moves: an animation, or a scroller. At rest it asks for no
- * frames, which would keep the device awake.
+ * Tells how long each frame takes while something moves: a scroller, or an animation that takes its own steps. At rest
+ * it asks for no frames, which would keep the device awake.
  */
 export const movingFrames = {
   listen(onGap: (milliseconds: number) => void): Unsubscribe {

@@ -12,11 +12,11 @@ export function AnimatedHeight({
 }) {
   const box = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const { reduce, muted } = useElementMotion(box);
+  const { reduce, muted, play } = useElementMotion(box);
   const animate = useEffectEvent((from: number, to: number) => {
     if (reduce || muted.value) return;
     const heights = [{ height: `${from}px` }, { height: `${to}px` }];
-    box.current?.animate(heights, { duration: MotionTokens.base, easing: MotionTokens.quint.css });
+    play(heights, { duration: MotionTokens.base, easing: MotionTokens.quint.css });
   });
   useLayoutEffect(() => {
     if (!content.current) return;

@@ -226,10 +226,12 @@ export class ComposerState {
 
   /** Whom the member mentioned when they sent the text. */
   #mentionsOfSent(text: string): readonly PickedMention[] {
-    const rows = [...this.#setup.chat.messageRows].map(([, { value }]) => value);
-    const sent = rows.find(
-      ({ senderKind, message }) => senderKind === 'me' && message.text === text,
-    );
+    const { keys, messageRows } = this.#setup.chat;
+    // Asking for a row builds it: not for the whole conversation.
+    const sent = keys.value
+      .filter((key) => messageRows.messageOf(key)?.text === text)
+      .map((key) => messageRows.get(key)?.value)
+      .find((vm) => vm?.senderKind === 'me');
     return sent?.mentionIds.map((id, i) => ({ id, name: sent.mentionNames[i] ?? '' })) ?? [];
   }
 

@@ -36,11 +36,11 @@ export function PresentRows({
   const settled = useDeferredValue(onScreen, noRows);
   const [above, below] = settled.up ? [rowsAhead, rowsBehind] : [rowsBehind, rowsAhead];
   // A leaving row stays until it is gone, wherever that is.
-  const leaving = shown.flatMap((row, i) => (row.leaving ? i : []));
+  const leavingRows = shown.flatMap((row, i) => (row.leaving ? i : []));
   const present = new Set([
     ...indexes(settled.first - above, settled.end + below, shown.length),
     ...indexes(onScreen.first, onScreen.end, shown.length),
-    ...leaving,
+    ...leavingRows,
   ]);
   return (
     <div ref={moveWhole}>

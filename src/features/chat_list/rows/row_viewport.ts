@@ -2,7 +2,7 @@ import { Emitter, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
 
 /** From `first` up to, and without, `end`. */
-export interface RowRange {
+interface RowRange {
   readonly first: number;
   readonly end: number;
 }
