@@ -8,7 +8,8 @@ import { slowDown } from './support/bench_browser';
  * One conversation in the whole app, against the local server and on a processor slowed to that of a phone: opening
  * it, scrolling through it, an answer that grows. Beside each stands what the browser needs for the same finished
  * elements when it gets them as plain HTML. All times are those that the main thread worked, so that they hold on a
- * busy machine too.
+ * busy machine too. Both pages are tapped, and both have shown the same before: the first time, fonts and words cost
+ * the browser about as much again.
  */
 
 const groupId = 'ch_product';
@@ -35,21 +36,26 @@ async function compareHistory(bench: BenchApp, count: number): Promise<void> {
   const app = await openApp(bench);
   // What is measured is the conversation, not the first run of its code.
   await openChat(app, otherId);
-  await app.goBack();
-  await app.waitForTimeout(1000);
-  const opening = await costOf(app, () => openChat(app));
+  const other = await htmlOf(app);
+  await leaveChat(app);
+  const opening = await costOf(app, await rowTap(app));
   const opened = await htmlOf(app);
+  await leaveChat(app);
+  const reopening = await costOf(app, await rowTap(app));
   const scrolling = await costOf(app, () => scrollUp(app, count));
   const all = await htmlOf(app);
   server.faults.clear();
 
   const plain = await openPlain(app);
-  await show(plain, opened);
+  await show(plain, other);
   await show(plain, '');
-  const plainOpening = await costOf(plain, () => show(plain, opened));
+  const plainOpening = await costOf(plain, await tapThatShows(plain, opened));
+  await show(plain, '');
+  const plainReopening = await costOf(plain, await tapThatShows(plain, opened));
   await show(plain, all);
   const plainScrolling = await costOf(plain, () => scrollUp(plain, count));
   report(`opening with ${count} messages`, opening, plainOpening);
+  report('opening it again', reopening, plainReopening);
   report('scrolling up through them', scrolling, plainScrolling);
   await app.context().close();
 }
@@ -67,15 +73,7 @@ async function compareAnswer(bench: BenchApp): Promise<void> {
 
   const plain = await openPlain(app);
   await show(plain, html);
-  const plainGrowing = await costOf(plain, async () => {
-    for (const step of steps) {
-      await plain.evaluate((html) => {
-        const row = [...document.querySelectorAll('[data-key]')].at(-1);
-        if (row) row.innerHTML = html;
-      }, step);
-      await atPace();
-    }
-  });
+  const plainGrowing = await costOf(plain, () => playSteps(plain, steps));
   report(`an answer in ${pieceCount} pieces`, growing, plainGrowing);
   await app.context().close();
 }
@@ -123,9 +121,36 @@ async function openPlain(app: Page): Promise<Page> {
 }
 
 async function openChat(page: Page, id = groupId): Promise<void> {
-  await page.locator(`[data-row="${id}"]`).tap();
+  const tap = await rowTap(page, id);
+  await tap();
   await page.locator('[data-key^="msg-"]').last().waitFor();
-  await page.waitForTimeout(2000);
+}
+
+async function leaveChat(page: Page): Promise<void> {
+  await page.goBack();
+  await page.waitForTimeout(1000);
+}
+
+/** A tap on the chat's row, and the time until all stands. Nothing else is asked of the page: it would count. */
+async function rowTap(page: Page, id = groupId): Promise<() => Promise<void>> {
+  const row = await page.locator(`[data-row="${id}"]`).boundingBox();
+  return () => tapAndWait(page, (row?.y ?? 0) + 20);
+}
+
+/** The same for the page without the app. */
+async function tapThatShows(page: Page, html: string): Promise<() => Promise<void>> {
+  await page.locator('#app').evaluate((app, html) => {
+    const show = () => {
+      app.innerHTML = html;
+    };
+    window.addEventListener('click', show, { once: true });
+  }, html);
+  return () => tapAndWait(page, 400);
+}
+
+async function tapAndWait(page: Page, y: number): Promise<void> {
+  await page.touchscreen.tap(195, y);
+  await new Promise((resolve) => setTimeout(resolve, 2500));
 }
 
 /** The conversation screen as it stands. */
@@ -141,6 +166,20 @@ async function show(page: Page, html: string): Promise<void> {
     app.innerHTML = html;
   }, html);
   await page.waitForTimeout(2000);
+}
+
+/** Shows the last row as one step after the other. */
+async function playSteps(page: Page, steps: readonly string[]): Promise<void> {
+  await page.evaluate(
+    async ({ steps, pause }) => {
+      const row = [...document.querySelectorAll('[data-key]')].at(-1);
+      for (const step of steps) {
+        if (row) row.innerHTML = step;
+        await new Promise((resolve) => setTimeout(resolve, pause));
+      }
+    },
+    { steps, pause: 1000 / pieceRate },
+  );
 }
 
 async function scrollUp(page: Page, messages: number): Promise<void> {

@@ -71,6 +71,7 @@ export function PageLayerView({
       className={styles.layer}
       data-muted={covered || undefined}
       data-behind={!active || undefined}
+      data-leaving={leaving || undefined}
       // The browser works out the look of everything on a page anew for this. Where a page comes in over it, which
       // hides it in a moment, its shade keeps the touches off.
       inert={!active && (underPanel || route?.barrier !== undefined)}
@@ -102,7 +103,9 @@ function useUncovered(layer: RefObject<HTMLElement | null>, covered: boolean): v
     wasCovered.current = covered;
     if (!isBack) return;
     for (const animation of layer.current?.getAnimations({ subtree: true }) ?? []) {
-      if (animation instanceof CSSTransition) animation.finish();
+      const isStyled = animation instanceof CSSTransition || animation instanceof CSSAnimation;
+      const isEndless = animation.effect?.getTiming().iterations === Number.POSITIVE_INFINITY;
+      if (isStyled && !isEndless) animation.finish();
     }
   }, [layer, covered]);
 }

@@ -81,6 +81,36 @@ test('a page that another one slides over takes no more touches', async () => {
   entry.driver.finish();
 });
 
+test('what came onto a covered page is just there when the page is seen again', async () => {
+  const screen = await show();
+  const home = (await screen.getByText('首页').findElement()).closest('section');
+  const entry = stack.open(chat());
+  await expect.poll(() => stack.layers.value[0]?.phase).toBe('standing');
+  const news = document.createElement('p');
+  news.innerHTML = '<style>@keyframes appear { from { opacity: 0 } }</style>新消息';
+  news.style.animation = 'appear 60s';
+  home?.append(news);
+  entry.pop();
+  await entry.gone;
+  expect(getComputedStyle(news).opacity).toBe('1');
+});
+
+test('what a leaving page uncovers can be touched at once, but nothing on it', async () => {
+  const screen = await show();
+  const home = (await screen.getByText('首页').findElement()).closest('section');
+  const route = chat();
+  const entry = stack.open({ ...route, motion: { ...route.motion, exit: 5000 } });
+  await expect.poll(() => stack.layers.value[0]?.phase).toBe('standing');
+  const button = await screen.getByRole('button', { name: '返回' }).findElement();
+  entry.pop();
+  await expect.poll(() => button.getBoundingClientRect().left).toBeGreaterThan(100);
+  const { left, top } = button.getBoundingClientRect();
+  expect(home?.contains(document.elementFromPoint(left - 20, top + 2))).toBe(true);
+  const onPage = document.elementFromPoint(left + 20, top + 2);
+  expect([home, button].some((one) => one?.contains(onPage))).toBe(false);
+  entry.driver.finish();
+});
+
 test('closing a page half-way in turns it round where it is', async () => {
   const screen = await show();
   const route = chat();

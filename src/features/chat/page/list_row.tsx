@@ -5,6 +5,7 @@ import type { ChatViewController } from '../model/chat_view_controller';
 import { allMessageViews } from '../rows/all_message_views';
 import { ChatMessageRow } from '../rows/chat_message_row';
 import { ChatThinkingRow } from '../rows/chat_thinking_row';
+import { attachmentKindOf } from '../rows/message_views';
 import { ChatBgWorkRow } from './chat_bg_work_row';
 import styles from './list_row.module.css';
 import type { ListShift } from './list_shift';
@@ -50,10 +51,12 @@ function TailRow({ chat, rowKey }: Pick<ListRowProps, 'chat' | 'rowKey'>) {
   return <ChatBgWorkRow row={work} time={chat.bgWorkClock.textOf(rowKey, work.value.startedAt)} />;
 }
 
-/** The rows are at least so high: a line of text, with what stands above it. */
+/** The rows are at least so high: a line of text with what stands above it, a file's sender, a card's note. */
 export function leastHeightOf(chat: ChatViewController, rowKey: string): number {
   const vm = chat.messageRows.get(rowKey)?.value;
-  if (!vm || vm.recallText !== undefined || vm.message.msgType === 'system') return 34;
+  if (!vm || vm.recallText !== undefined) return 34;
+  if (attachmentKindOf(vm.message)) return vm.folded ? 48 : 56;
+  if (vm.message.msgType !== 'text') return 34;
   const name = chat.isDm || vm.senderKind === 'me' ? 0 : 19;
   return (vm.folded ? 49 : 57) + name;
 }

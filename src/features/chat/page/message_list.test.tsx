@@ -18,9 +18,9 @@ beforeEach(() => {
 
 const frame = () => new Promise(requestAnimationFrame);
 
-async function showChat(count = 40) {
+async function showChat(history = messages(1, 40)) {
   const world = new TestChat();
-  const chat = await world.openWith(messages(1, count));
+  const chat = await world.openWith(history);
   const scroll = new ListScroll(chat);
   const container = new ProviderContainer([override(DataProviders.authBootstrap, undefined)]);
   const page = {
@@ -55,6 +55,17 @@ const touchOf = (target: EventTarget, fingers: number) =>
     bubbles: true,
     touches: Array.from({ length: fingers }, (_, identifier) => new Touch({ identifier, target })),
   });
+
+test.each(['file', 'missionCard'])(
+  'low rows of type %s fill the screen at once',
+  async (msgType) => {
+    const { list } = await showChat(messages(1, 200).map((one) => ({ ...one, msgType })));
+    const rows = [...list.querySelectorAll('[data-key]')];
+    expect(rows.length).toBeLessThan(200);
+    const top = Math.min(...rows.map((row) => row.getBoundingClientRect().top));
+    expect(top).toBeLessThan(list.getBoundingClientRect().top);
+  },
+);
 
 test('at its end the list follows; a finger on it keeps it where it is', async () => {
   const { world, scroll, list, topOf } = await showChat();
