@@ -244,6 +244,8 @@ test('what the server refuses comes back, with its mentions and its quote', asyn
 
 test('what never went out is written below the draft after a reload, as it was sent', async () => {
   const storage = new MemoryKeyValueStorage();
+  const longAgo = Date.now() - 12_000;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => longAgo);
   const before = await showComposer({}, storage);
   before.page.setReplyTarget(quoted);
   await before.field.click();
@@ -252,6 +254,7 @@ test('what never went out is written below the draft after a reload, as it was s
   await panel.getByRole('button', { name: 'Anna' }).click();
   await userEvent.keyboard('看下{Enter}下一句');
   await before.screen.unmount();
+  clock.mockRestore();
 
   const { field, words, page, chat } = await showComposer({}, storage);
   await expect.poll(words).toBe('下一句');

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
 import { MessageRepository } from '../../../data/messages/message_repository';
 import { StandInCalls } from '../../../data/messages/stand_ins';
@@ -115,6 +115,11 @@ test('what was sent and never arrived is for the next composer, what did arrive 
   // The same words of an hour ago are another message.
   const before = copyOf('好的', Date.now() - 3_600_000);
   next.messages.prependHistory('c', [quoted, before, copyOf('到了没人说')]);
+  // For now they may be on their way from another tab.
+  expect(back).toEqual([]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 12_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  next.drafts.messagesChanged();
   expect(back).toEqual([
     ['好的', mentions, 'q'],
     ['@周宁 在吗', mentions, 'q'],

@@ -52,6 +52,8 @@ interface OpenComposer {
 
 /** Begins the id of what is kept of a message; that of a draft is its chat's. */
 const unsentMark = 'unsent.';
+/** Milliseconds after which a message that has not arrived is given up; before, another tab may still be sending it. */
+const flightTime = 12_000;
 /** How far the clocks of the device and the server may differ. */
 const clockDifference = 10_000;
 
@@ -66,6 +68,7 @@ export class KeptDrafts {
   /** What earlier pages did not see arrive, by local id. */
   readonly #unsent = new Map<string, UnsentWords>();
   readonly #composers = new Set<OpenComposer>();
+  #nextLook: ReturnType<typeof setTimeout> | undefined;
 
   constructor(setup: KeptDraftsSetup) {
     this.#setup = setup;
@@ -119,6 +122,7 @@ export class KeptDrafts {
   }
 
   clearOnLogout(): Promise<void> {
+    clearTimeout(this.#nextLook);
     this.#drafts.clear();
     this.#onTheirWay.clear();
     this.#unsent.clear();
@@ -133,9 +137,15 @@ export class KeptDrafts {
   #giveUnsentBack(): void {
     const { messages } = this.#setup;
     for (const [localId, words] of this.#unsent) {
-      const { channelId, replyToId } = words;
+      const { channelId, replyToId, ts } = words;
       const composer = this.#composerOf(channelId);
       if (!composer || !messages.isHistoryLoaded(channelId)) continue;
+      const age = Math.abs(nowMs() - ts);
+      if (age < flightTime) {
+        clearTimeout(this.#nextLook);
+        this.#nextLook = setTimeout(() => this.#giveUnsentBack(), flightTime - age);
+        continue;
+      }
       this.#unsent.delete(localId);
       const history = messages.messagesOf(channelId);
       if (!history.some((message) => this.#isCopy(message, words))) {
