@@ -66,6 +66,35 @@ async function watchMiddle(page: Page): Promise<() => Promise<number[]>> {
   return () => watched.evaluate((tops) => [...tops]);
 }
 
+test('older messages that come in under a moving finger do not carry the list away', async () => {
+  const page = await app.open();
+  await openChat(page);
+  await list(page).evaluate((scroller) => {
+    const leaps: number[] = [];
+    let last = scroller.scrollTop;
+    scroller.addEventListener('scroll', () => {
+      leaps.push(Math.abs(scroller.scrollTop - last));
+      last = scroller.scrollTop;
+    });
+    Object.assign(window, { leaps });
+  });
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: y === undefined ? [] : [{ x: 195, y }],
+    });
+  for (let pull = 0; pull < 25; pull++) {
+    await touch('touchStart', 250);
+    for (let y = 260; y < 740; y += 24) await touch('touchMove', y);
+    await touch('touchEnd');
+    await page.waitForTimeout(60);
+  }
+  expect(await offset(page)).toBeGreaterThan(8000);
+  const leaps = await page.evaluate(() => (window as unknown as { leaps: number[] }).leaps);
+  expect(Math.max(...leaps)).toBeLessThan(2000);
+});
+
 test('while the member reads back, nothing that comes above or below moves what is read', async () => {
   const page = await app.open();
   await openChat(page);

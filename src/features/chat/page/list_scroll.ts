@@ -44,6 +44,7 @@ export class ListScroll {
   #lastOffset: number;
   #cancelLook = () => {};
   #touching = false;
+  #lastScroll = Number.NEGATIVE_INFINITY;
   #lastTouch = Number.NEGATIVE_INFINITY;
 
   constructor(chat: ScrolledChat, startOffset = 0) {
@@ -126,7 +127,11 @@ export class ListScroll {
     this.#anchor = undefined;
     if (!anchor?.row.isConnected) return;
     const way = anchor.top - anchor.row.getBoundingClientRect().top;
-    if (way !== 0) this.offset += way;
+    // While it moves a list, the browser counts from the upper end: unless it is told anew where the list stands, it
+    // jumps by all that came in above. A pixel is enough.
+    const isMoving = this.held || performance.now() - this.#lastScroll < touchPause;
+    const step = way || (isMoving ? -1 : 0);
+    if (step !== 0) this.offset += step;
   }
 
   /** Scrolls to the newest message; all are read then. */
@@ -211,6 +216,7 @@ export class ListScroll {
 
   #onScroll(): void {
     this.#onMove();
+    this.#lastScroll = performance.now();
     this.#lastOffset = this.offset;
     if (this.#inWindow || this.#glide.running) return;
     const following = this.#lastOffset < followRange;
