@@ -39,7 +39,7 @@ export class ListScroll {
   #following: boolean;
   #inWindow: boolean;
   /** The row that must be where it was once the new rows are rendered. */
-  #anchor?: { readonly row: Element; readonly top: number };
+  #anchor?: { readonly row: Element; readonly top: number; readonly wayUp: number };
   /** Of the last scrolling. */
   #lastOffset: number;
   #cancelLook = () => {};
@@ -130,8 +130,10 @@ export class ListScroll {
     // While it moves a list, the browser counts from the upper end: unless it is told anew where the list stands, it
     // jumps by all that came in above. A pixel is enough.
     const isMoving = this.held || performance.now() - this.#lastScroll < touchPause;
-    const step = way || (isMoving ? -1 : 0);
-    if (step !== 0) this.offset += step;
+    const step = way || (isMoving && this.wayUp > anchor.wayUp ? -1 : 0);
+    if (step === 0) return;
+    this.offset += step;
+    this.#lastOffset = this.offset;
   }
 
   /** Scrolls to the newest message; all are read then. */
@@ -216,7 +218,8 @@ export class ListScroll {
 
   #onScroll(): void {
     this.#onMove();
-    this.#lastScroll = performance.now();
+    // Not where it was put by itself.
+    if (this.offset !== this.#lastOffset) this.#lastScroll = performance.now();
     this.#lastOffset = this.offset;
     if (this.#inWindow || this.#glide.running) return;
     const following = this.#lastOffset < followRange;
@@ -242,7 +245,8 @@ export class ListScroll {
     const middle = document.elementFromPoint(left + width / 2, top + height / 2);
     // Further up the rows may not be built yet.
     const row = middle?.closest('[data-key]') ?? this.#scroller.querySelector('[data-key]');
-    this.#anchor = row ? { row, top: row.getBoundingClientRect().top } : undefined;
+    const { wayUp } = this;
+    this.#anchor = row ? { row, top: row.getBoundingClientRect().top, wayUp } : undefined;
   }
 
   #onDelta({ type, appendedIsMine }: ChatViewDelta): void {
