@@ -11,9 +11,9 @@ interface TraceEvent {
 }
 
 /**
- * Scrolls a list, as a mouse wheel does, and prints what the member sees. The browser moves what is drawn by itself, also while
- * the page is busy; so there are the frames that reached the screen, and the part of it for which the page had no rows
- * ready.
+ * Scrolls a list, as a mouse wheel does, and prints what the member sees. The browser moves what is drawn by itself,
+ * also while the page is busy; so there are the frames that reached the screen, and the part of it for which the page
+ * had no rows ready.
  */
 export async function reportScroll(
   page: Page,
