@@ -3,6 +3,7 @@ import type { RunningServer } from '../server/start_server';
 import { post } from '../server/world/posting';
 import { type BenchApp, openWithoutApp, withBenchApp } from './support/bench_app';
 import { slowDown } from './support/bench_browser';
+import { type TraceEvent, trace } from './support/trace';
 
 /*
  * One conversation in the whole app, against the local server and on a processor slowed to that of a phone: opening
@@ -189,33 +190,11 @@ async function scrollUp(page: Page, messages: number): Promise<void> {
   await devtools.detach();
 }
 
-interface TraceEvent {
-  readonly name: string;
-  readonly ph: string;
-  readonly pid: number;
-  readonly tid: number;
-  /** Microseconds that the thread worked. */
-  readonly tdur?: number;
-}
-
 /** What the main thread of the page does during `act`. */
 async function costOf(page: Page, act: () => Promise<void>): Promise<Cost> {
   await page.bringToFront();
   const devtools = await slowDown(page);
-  const events: TraceEvent[] = [];
-  devtools.on('Tracing.dataCollected', ({ value }) => {
-    events.push(...(value as unknown as TraceEvent[]));
-  });
-  await devtools.send('Tracing.start', {
-    traceConfig: {
-      includedCategories: ['toplevel', 'devtools.timeline'],
-      excludedCategories: ['*'],
-    },
-  });
-  await act();
-  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));
-  await devtools.send('Tracing.end');
-  await complete;
+  const events = await trace(devtools, ['toplevel', 'devtools.timeline'], act);
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 });
   await devtools.detach();
 

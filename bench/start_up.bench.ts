@@ -2,6 +2,7 @@ import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright';
 import { type BenchApp, withBenchApp } from './support/bench_app';
 import { slowDown } from './support/bench_browser';
+import { trace } from './support/trace';
 
 /*
  * From a tap on the app's icon to the painted list of conversations, for a member who is signed in, on a processor
@@ -31,33 +32,11 @@ interface Start {
   readonly worked: number;
 }
 
-interface TraceEvent {
-  readonly name: string;
-  readonly pid: number;
-  readonly tid: number;
-  /** Microseconds: when it began, and how long the thread worked. */
-  readonly ts: number;
-  readonly tdur?: number;
-}
-
 async function timeStart(app: BenchApp): Promise<Start> {
   const page = await app.openSignedIn();
   await page.addInitScript(markList);
   const devtools = await slowDown(page);
-  const events: TraceEvent[] = [];
-  devtools.on('Tracing.dataCollected', ({ value }) => {
-    events.push(...(value as unknown as TraceEvent[]));
-  });
-  await devtools.send('Tracing.start', {
-    traceConfig: {
-      includedCategories: ['toplevel', 'blink.user_timing'],
-      excludedCategories: ['*'],
-    },
-  });
-  await openList(page);
-  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));
-  await devtools.send('Tracing.end');
-  await complete;
+  const events = await trace(devtools, ['toplevel', 'blink.user_timing'], () => openList(page));
   const [firstPaint = 0, painted = 0] = await page.evaluate(() =>
     ['first-paint', 'list'].map((name) =>
       Math.round(performance.getEntriesByName(name)[0]?.startTime ?? 0),

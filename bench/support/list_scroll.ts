@@ -1,14 +1,8 @@
 import type { CDPSession, Page } from 'playwright';
+import { trace } from './trace';
 
 /** Pixels a second: a strong flick. */
 const speed = 4000;
-
-interface TraceEvent {
-  readonly name: string;
-  readonly ph: string;
-  /** Microseconds. */
-  readonly ts: number;
-}
 
 /**
  * Scrolls a list, as a mouse wheel does, and prints what the member sees. The browser moves what is drawn by itself,
@@ -21,26 +15,15 @@ export async function reportScroll(
   name: string,
   yDistance: number,
 ): Promise<void> {
-  const shown = new Set<number>();
-  const collect = ({ value }: { value: unknown }) => {
-    for (const { name, ph, ts } of value as TraceEvent[]) {
-      const isShown = name === 'SubmitCompositorFrameToPresentationCompositorFrame' && ph === 'e';
-      if (isShown) shown.add(Math.round(ts / 1000));
-    }
-  };
-  devtools.on('Tracing.dataCollected', collect);
   await watchRows(page);
-  await devtools.send('Tracing.start', {
-    traceConfig: { includedCategories: ['cc'], excludedCategories: ['*'] },
-  });
-  await devtools.send('Input.synthesizeScrollGesture', { x: 195, y: 500, yDistance, speed });
-  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));
-  await devtools.send('Tracing.end');
-  await complete;
-  devtools.off('Tracing.dataCollected', collect);
-
+  const events = await trace(devtools, ['cc'], () =>
+    devtools.send('Input.synthesizeScrollGesture', { x: 195, y: 500, yDistance, speed }),
+  );
   const missing = await page.evaluate<number[]>('stopWatching()');
-  const times = [...shown].sort((a, b) => a - b);
+  const shown = events.filter(
+    ({ name, ph }) => name === 'SubmitCompositorFrameToPresentationCompositorFrame' && ph === 'e',
+  );
+  const times = [...new Set(shown.map(({ ts }) => Math.round(ts / 1000)))].sort((a, b) => a - b);
   const gaps = times.slice(1).map((time, i) => time - (times[i] ?? time));
   const seconds = gaps.reduce((sum, gap) => sum + gap, 0) / 1000;
   console.log(
