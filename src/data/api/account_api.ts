@@ -3,6 +3,7 @@ import { DeviceView } from '../../protocol/device';
 import { MeBadges, MyAutoCompactView, promoBackfillFromJson } from '../../protocol/my_settings';
 import { MyNotifyPrefsView, notifyPrefsPeerFromJson } from '../../protocol/notify_prefs';
 import { readPage } from '../../protocol/page';
+import { ProjectRunningView } from '../../protocol/project';
 import { UserCard } from '../../protocol/user_card';
 import { UserDetailResult } from '../../protocol/user_detail';
 import { path } from './path';
@@ -129,6 +130,11 @@ export const accountApi = (verbs: RestVerbs) => {
 
     async fetchMeBadges() {
       return MeBadges.fromJson(await verbs.get('/api/me/badges'));
+    },
+
+    /** For the projects tab. */
+    async fetchProjectsRunningView() {
+      return ProjectRunningView.fromJson(await verbs.get('/api/projects/running'));
     },
 
     async getMyNotifyPrefs() {

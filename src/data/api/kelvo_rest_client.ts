@@ -1,39 +1,36 @@
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { accountApi } from './account_api';
-import { agentApi } from './agent_api';
 import { chatApi } from './chat_api';
-import { laneApi } from './lane_api';
-import { missionApi } from './mission_api';
-import { modelApi } from './model_api';
+import type { laterApi } from './later_api';
 import { peopleApi } from './people_api';
-import { projectApi } from './project_api';
 import type { RestVerbs } from './rest_verbs';
-import { skillApi } from './skill_api';
-import { taskApi } from './task_api';
 
 /** Every operation of the server's REST API by its name, as in `client.fetchChannelPage(…)`. */
 export interface KelvoRestClient
   extends ReturnType<typeof accountApi>,
-    ReturnType<typeof agentApi>,
     ReturnType<typeof chatApi>,
-    ReturnType<typeof laneApi>,
-    ReturnType<typeof missionApi>,
-    ReturnType<typeof modelApi>,
     ReturnType<typeof peopleApi>,
-    ReturnType<typeof projectApi>,
-    ReturnType<typeof skillApi>,
-    ReturnType<typeof taskApi> {}
+    ReturnType<typeof laterApi> {}
 
+/** The code of `laterApi` is loaded at its first call: its records are as large as all others together. */
 export function kelvoRestClient(verbs: RestVerbs): KelvoRestClient {
-  return {
-    ...accountApi(verbs),
-    ...agentApi(verbs),
-    ...chatApi(verbs),
-    ...laneApi(verbs),
-    ...missionApi(verbs),
-    ...modelApi(verbs),
-    ...peopleApi(verbs),
-    ...projectApi(verbs),
-    ...skillApi(verbs),
-    ...taskApi(verbs),
-  };
+  const first = { ...accountApi(verbs), ...chatApi(verbs), ...peopleApi(verbs) };
+  return new Proxy(first as KelvoRestClient, {
+    get(_, name) {
+      // Whoever awaits the client itself asks for a `then`.
+      if (typeof name === 'symbol' || name === 'then') return undefined;
+      if (name in first) return first[name as keyof typeof first];
+      return async (...args: unknown[]) => {
+        const api: object = await loadLater(verbs);
+        return (api as Record<string, (...args: unknown[]) => unknown>)[name]?.(...args);
+      };
+    },
+  });
+}
+
+async function loadLater(verbs: RestVerbs): Promise<ReturnType<typeof laterApi>> {
+  const module = await import('./later_api').catch(() => {
+    throw KelvoApiError.noReply();
+  });
+  return module.laterApi(verbs);
 }

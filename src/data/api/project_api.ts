@@ -5,7 +5,6 @@ import { readPage } from '../../protocol/page';
 import {
   ProjectHome,
   ProjectMemberView,
-  ProjectRunningView,
   ProjectTodayView,
   ProjectView,
 } from '../../protocol/project';
@@ -28,10 +27,6 @@ export const projectApi = (verbs: RestVerbs) => ({
     const { cursor, limit } = page;
     const reply = await verbs.get('/api/projects', { query: { view: 'page', cursor, limit } });
     return readPage(reply, 'projects', ProjectView);
-  },
-
-  async fetchProjectsRunningView() {
-    return ProjectRunningView.fromJson(await verbs.get('/api/projects/running'));
   },
 
   async createProject(project: { name: string; background: string; orgId?: string }) {
