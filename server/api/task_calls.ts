@@ -97,6 +97,9 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
     if (!isOpen(task)) throw stateChanged('任务已经结束');
     const fromId = task.assigneeId;
     task.assigneeId = assigneeId || undefined;
+    // Nobody waits for the answer any more.
+    if (task.question) task.workingSince = Date.now();
+    task.question = undefined;
     tellTask(world, task, member.id, 'reassigned', { fromId, targetId: assigneeId });
     if (task.status === 'todo') enqueue(world, task, member);
   }

@@ -1,6 +1,6 @@
-import { post } from '../world/posting';
 import type { World } from '../world/world';
 import type { Mission, Task } from './records';
+import { postTaskCard, updateTaskCards } from './task_cards';
 import { blockersOf, countsOf, missionCountsOf, tasksOf, tasksOfMission } from './task_rules';
 
 /** Events that the groups of a project hear of. */
@@ -58,48 +58,10 @@ export function tellTask(
     ...detail,
   });
   tellProject(world, task.projectId, { reason: 'task_changed', tasks: [task] });
+  updateTaskCards(world, task, actorId, event);
   const mission = world.missions.get(task.missionId ?? '');
   if (mission) updateMissionCard(world, mission);
   else if (TOLD_IN_CHAT.includes(event)) postTaskCard(world, task, actorId, event, detail);
-}
-
-function postTaskCard(
-  world: World,
-  task: Task,
-  actorId: string,
-  event: string,
-  detail: Readonly<Record<string, unknown>> = {},
-): void {
-  const project = world.projects.get(task.projectId);
-  const channel = world.channels.get([...(project?.channels.keys() ?? [])][0] ?? '');
-  if (!project || !channel) return;
-  const actor = world.user(actorId);
-  const assignee = world.users.get(task.assigneeId ?? '');
-  post(world, channel, actor, {
-    msgType: 'projectTaskCard',
-    text: `[任务] ${task.title}`,
-    cardPayload: {
-      projectId: project.id,
-      projectName: project.name,
-      taskId: task.taskId,
-      taskTitle: task.title,
-      event,
-      actorId,
-      actorName: actor.name,
-      actorAvatar: actor.avatar,
-      assigneeId: assignee?.id,
-      assigneeName: assignee?.name,
-      summaryPreview: task.summary?.slice(0, 80),
-      question: task.question?.text,
-      inputState: task.question && 'waiting',
-      status: task.status,
-      waitingInput: task.question !== undefined,
-      live: true,
-      ts: Date.now(),
-      version: 1,
-      ...detail,
-    },
-  });
 }
 
 function missionCardRow(world: World, task: Task) {

@@ -22,12 +22,16 @@ const REPORTS = 40;
 export function specialDrafts(world: World, random: Random): readonly Draft[] {
   const tasks = [...world.tasks.values()].filter((task) => task.assigneeId);
   const agent = world.user('agent_aqi');
+  const asking = tasks.find((task) => task.question);
   return [
-    ...TASK_EVENTS.map((event) => taskCard(world, random.pick(tasks), event)),
+    ...TASK_EVENTS.map((event) => {
+      const task = random.pick(tasks);
+      return taskCard(world, (event === 'inputRequested' && asking) || task, event);
+    }),
     ...['sessionStop', 'sessionReset'].map((sysEvent) =>
       sessionNote(world.user('u_demo2'), agent, sysEvent),
     ),
-    inputRequest(world, agent),
+    inputRequest(world, agent, asking),
     { msgType: 'system', text: '许诺 加入了群聊' },
     { msgType: 'system', text: '林见 更新了群公告' },
     ...Array.from({ length: REPORTS }, () => ({ text: longReport(random) })),
@@ -56,7 +60,7 @@ function taskCard(world: World, task: Task, event: string): Draft {
       queueReason: event === 'queued' ? 'busy' : undefined,
       summaryPreview: event === 'completed' ? '已完成，测试通过，细节写在文档末尾。' : undefined,
       redispatchCount: event === 'execAlert' ? 3 : undefined,
-      question: asks ? '老用户的赠送时长要不要一起迁移？' : undefined,
+      question: asks ? (task.question?.text ?? '老用户的赠送时长要不要一起迁移？') : undefined,
       inputState: asks ? (event === 'inputRequested' ? 'waiting' : 'answered') : undefined,
       inputAnsweredByName: event === 'inputReplied' ? '周宁' : undefined,
       status: task.status,
@@ -81,8 +85,7 @@ function sessionNote(actor: User, agent: User, sysEvent: string): Draft {
 }
 
 /** An agent's question to a person, about a task that really waits for the answer. */
-function inputRequest(world: World, agent: User): Draft {
-  const task = [...world.tasks.values()].find((one) => one.question);
+function inputRequest(world: World, agent: User, task: Task | undefined): Draft {
   return {
     msgType: 'system',
     text: `${agent.name} 需要你的回答`,

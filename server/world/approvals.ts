@@ -1,5 +1,5 @@
 import type { Approval } from './approval';
-import { postNote } from './posting';
+import { postNote, updateCards } from './posting';
 import { userCard } from './user';
 import type { World } from './world';
 
@@ -27,7 +27,10 @@ export function befriend(world: World, userId: string, friendId: string): void {
 
 export function settleApproval(world: World, approval: Approval, approved: boolean): void {
   world.approvals.delete(approval.refId);
-  showOnCards(world, approval.refId, approved ? 'approved' : 'rejected');
+  // It may also stand as a card in a chat.
+  updateCards(world, ({ refId }) =>
+    refId === approval.refId ? { state: approved ? 'approved' : 'rejected' } : undefined,
+  );
   const channel = world.channels.get(approval.channelId ?? '');
   if (!approved) {
     world.push([approval.applicantId], 'friend.updated', { action: 'rejected' });
@@ -43,22 +46,5 @@ export function settleApproval(world: World, approval: Approval, approved: boole
       memberCount: channel.members.size,
     });
     postNote(world, channel, agent, `${agent.name} 加入了群聊`);
-  }
-}
-
-/** The approval may also stand as a card in a chat. */
-function showOnCards(world: World, refId: string, state: string): void {
-  for (const channel of world.channels.values()) {
-    for (const message of channel.messages) {
-      if (message.cardPayload?.refId !== refId) continue;
-      const version = Number(message.cardPayload.version ?? 0) + 1;
-      message.cardPayload = { ...message.cardPayload, state, version };
-      world.push(channel.members.keys(), 'msg.update', {
-        channelId: channel.id,
-        messageId: message.id,
-        cardPayload: message.cardPayload,
-        version,
-      });
-    }
   }
 }

@@ -1,6 +1,6 @@
 import type { Channel } from './channel';
 import { withdrawDecisionsOf } from './decisions';
-import type { Draft, Message } from './message';
+import type { CardPayload, Draft, Message } from './message';
 import type { User } from './user';
 import type { World } from './world';
 
@@ -25,6 +25,27 @@ export function post(
 /** A line about what happened in a conversation, told in the name of whoever did it. */
 export const postNote = (world: World, channel: Channel, actor: User, text: string) =>
   post(world, channel, actor, { msgType: 'system', text });
+
+/** Changes cards wherever they stand; `change` gives what is new on one, and nothing for all others. */
+export function updateCards(
+  world: World,
+  change: (card: CardPayload) => CardPayload | undefined,
+): void {
+  for (const channel of world.channels.values()) {
+    for (const message of channel.messages) {
+      const news = message.cardPayload && change(message.cardPayload);
+      if (!news) continue;
+      const version = Number(message.cardPayload?.version ?? 0) + 1;
+      message.cardPayload = { ...message.cardPayload, ...news, version };
+      world.push(channel.members.keys(), 'msg.update', {
+        channelId: channel.id,
+        messageId: message.id,
+        cardPayload: message.cardPayload,
+        version,
+      });
+    }
+  }
+}
 
 export function recall(world: World, channel: Channel, message: Message, by: User): void {
   markRecalled(message);

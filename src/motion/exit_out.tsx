@@ -55,11 +55,14 @@ export function ExitOut({
 export function ExitHold<T>({
   value,
   shape,
+  onGone,
   className,
   children,
 }: {
   value: T | undefined;
   shape?: ExitShape;
+  /** The last one has left. */
+  onGone?: () => void;
   className?: string;
   children: (value: T) => ReactNode;
 }) {
@@ -72,7 +75,10 @@ export function ExitHold<T>({
       leaving={value === undefined}
       shape={shape}
       className={className}
-      onGone={() => setLast(undefined)}
+      onGone={() => {
+        setLast(undefined);
+        onGone?.();
+      }}
     >
       {children(shown)}
     </ExitOut>

@@ -1,0 +1,46 @@
+import { useProvider } from '../../../core/use_provider';
+import * as DataProviders from '../../../data/data_providers';
+import type { SystemEventPayload } from '../../../protocol/card_payloads';
+import { OnDemand, ViewOnDemand } from '../../../widgets/on_demand';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import type { ReplyInputSheetProps } from './reply_input_sheet';
+
+const replyInputSheet = new ViewOnDemand<ReplyInputSheetProps>(async () => {
+  const { ChatReplyInputSheet } = await import('./reply_input_sheet');
+  return ChatReplyInputSheet;
+});
+
+/** Called as a finger comes down: the code is there once it is lifted, and the sheet comes in whole. */
+export function prepareReplyInput(): void {
+  replyInputSheet.load().catch(() => {});
+}
+
+/** Lets the member answer an agent's question; the sheet closes once the server has the answer. */
+export function useReplyInput() {
+  const overlays = useOverlays();
+  const client = useProvider(DataProviders.restClient);
+  return (request: SystemEventPayload): void => {
+    const { taskId, agentName, question = '' } = request;
+    if (!taskId) return;
+    void overlays.showSheet(
+      (page) => (
+        <OnDemand
+          of={replyInputSheet}
+          props={{
+            agentName,
+            question,
+            context: taskLineOf(request),
+            submit: (answer) => client.replyTaskInput(taskId, answer),
+            onClose: () => page.pop(),
+          }}
+        />
+      ),
+      { glassKind: 'thick' },
+    );
+  };
+}
+
+/** What the question is about. */
+export function taskLineOf({ taskTitle = '任务', projectName }: SystemEventPayload): string {
+  return projectName ? `${taskTitle} · ${projectName}` : taskTitle;
+}

@@ -1,0 +1,108 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { useBusyGrace } from '../../../motion/busy_grace';
+import { Pressable } from '../../../motion/pressable';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+import * as ChatCardChrome from '../cards/chat_card_chrome';
+import styles from './reply_input_sheet.module.css';
+
+export interface ReplyInputSheetProps {
+  readonly agentName: string;
+  /** The task, and the project that it belongs to. */
+  readonly context: string;
+  readonly question: string;
+  /** Fails with the server's error. */
+  readonly submit: (answer: string) => Promise<void>;
+  readonly onClose: () => void;
+}
+
+/** Shows an agent's question, and takes the answer. */
+export function ChatReplyInputSheet({
+  agentName,
+  context,
+  question,
+  submit,
+  onClose,
+}: ReplyInputSheetProps) {
+  return (
+    <div className={styles.sheet}>
+      <div className={styles.head}>
+        <Pressable kind="chrome" className={styles.close} aria-label="关闭" onClick={onClose}>
+          <KelvoLineIcon kind="x" size={20} />
+        </Pressable>
+        <h2>回答 {agentName} 的提问</h2>
+      </div>
+      <div className={styles.body}>
+        <ChatCardChrome.Chip text={context} className={styles.chip} />
+        <p className={styles.question}>{question}</p>
+      </div>
+      <AnswerBar submit={submit} onSent={onClose} />
+    </div>
+  );
+}
+
+function AnswerBar({
+  submit,
+  onSent,
+}: {
+  submit: ReplyInputSheetProps['submit'];
+  onSent: () => void;
+}) {
+  const toast = useToast();
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [text, setText] = useState('');
+  const [busy, setBusy] = useState(false);
+  const waits = useBusyGrace(busy);
+  const answer = text.trim();
+  useLayoutEffect(() => field.current?.focus({ preventScroll: true }), []);
+
+  const send = async () => {
+    if (!answer || busy) return;
+    setBusy(true);
+    try {
+      await submit(answer);
+      onSent();
+    } catch (error) {
+      // The member may have closed the sheet meanwhile.
+      if (!field.current) return;
+      setBusy(false);
+      field.current.focus();
+      const reason = error instanceof KelvoApiError ? error.error : '';
+      toast.show('alert', reason || '提交失败，请重试', { failed: true });
+    }
+  };
+  return (
+    <div className={styles.bar}>
+      <textarea
+        ref={field}
+        className={styles.field}
+        rows={1}
+        placeholder="输入回答…"
+        aria-label="回答"
+        enterKeyHint="send"
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          void send();
+        }}
+      />
+      <Pressable
+        kind="send"
+        className={styles.send}
+        aria-label="发送"
+        data-testid="reply-send"
+        // The keyboard stays.
+        onPointerDown={(event) => event.preventDefault()}
+        onClick={() => void send()}
+      >
+        <span className={styles.sendFace} data-active={answer !== '' || undefined}>
+          {waits ? <KelvoSpinLoader size={16} /> : <KelvoLineIcon kind="up" size={18} />}
+        </span>
+      </Pressable>
+    </div>
+  );
+}
