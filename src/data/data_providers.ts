@@ -37,7 +37,7 @@ import { OrgApprovalRepository } from './people/org_approval_repository';
 import { PresenceRepository } from './people/presence_repository';
 import * as PlatformProviders from './platform_providers';
 import { MissionCardCounts } from './projects/mission_card_counts';
-import { ProjectRepository } from './projects/project_repository';
+import { ProjectNews } from './projects/project_news';
 import { HostPushGateway } from './push/push_gateway';
 import { PushManager } from './push/push_manager';
 
@@ -97,7 +97,7 @@ export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
       presence: ref.get(presenceRepository),
       friends: ref.get(friendSocialRepository),
       orgApprovals: ref.get(orgApprovalRepository),
-      projects: ref.get(projectRepository),
+      projects: ref.get(projectNews),
       loadMyAgents: (isStale) => MyAgentsLoader.refresh({ client, channels, isStale }),
       refreshMediaTicket: () => ref.get(mediaTicketManager).refreshNow(),
       retryAttachments: () => ref.get(attachmentCache).retryOnReconnect(),
@@ -132,7 +132,7 @@ export const wsConnectionManager: Provider<WsConnectionManager> = provider(
         friends: ref.get(friendSocialRepository),
         orgApprovals: ref.get(orgApprovalRepository),
         notifyPrefs: ref.get(notifyPrefsRepository),
-        projects: ref.get(projectRepository),
+        projects: ref.get(projectNews),
         sessionGovernor: governor,
         workObserver: observer,
         resync: ref.get(resyncCoordinator),
@@ -313,9 +313,9 @@ export const missionCardCounts: Provider<MissionCardCounts> = provider(
   },
 );
 
-export const projectRepository: Provider<ProjectRepository> = provider(
-  'projectRepository',
-  (ref) => new ProjectRepository(ref.get(restClient)),
+export const projectNews: Provider<ProjectNews> = provider(
+  'projectNews',
+  (ref) => new ProjectNews({ client: ref.get(restClient), channels: ref.get(channelRepository) }),
 );
 
 export const presenceRepository: Provider<PresenceRepository> = provider(

@@ -48,7 +48,7 @@ function clearSession(container: ProviderContainer): void {
   container.get(DataProviders.pageTiming).clearOnLogout();
   container.get(DataProviders.friendSocialRepository).clearOnLogout();
   container.get(DataProviders.orgApprovalRepository).clearOnLogout();
-  container.get(DataProviders.projectRepository).clearOnLogout();
+  container.get(DataProviders.projectNews).clearOnLogout();
   container.get(DataProviders.notifyPrefsRepository).clearOnLogout();
   container.get(DataProviders.decisionStore).clearOnLogout();
   container.get(DataProviders.mediaTicketManager).stop();

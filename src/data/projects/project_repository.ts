@@ -1,80 +1,309 @@
-import { Emitter, ValueNotifier } from '../../core/notifier';
-import type { ProjectRunningView } from '../../protocol/project';
+import { KelvoApiError } from '../../core/kelvo_api_error';
+import type { Unsubscribe } from '../../core/notifier';
+import { asMap, asText } from '../../core/wire_json';
+import type { ProjectChannelView } from '../../protocol/channel';
+import type { MissionNudgeResult, MissionView } from '../../protocol/mission';
+import type { ProjectLocalEnvView } from '../../protocol/my_settings';
+import {
+  type ProjectMemberView,
+  ProjectMissionCounts,
+  type ProjectView,
+  withCounts,
+} from '../../protocol/project';
+import { type ProjectTaskReleaseResult, ProjectTaskView } from '../../protocol/project_task';
+import { moved, ProjectTaskCounts } from '../../protocol/project_task_counts';
 import type {
-  ClientProjectChangedEnvelope,
-  ClientProjectTaskNoteEnvelope,
-  ClientProjectTaskStepEnvelope,
-} from '../../protocol/server_envelopes';
+  ProjectTaskContentPatch,
+  ProjectTaskDraft,
+  ProjectTaskPatch,
+} from '../../protocol/project_task_edit';
+import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
+import type { KelvoRestClient } from '../api/kelvo_rest_client';
+import type { ProjectChangeBatch, ProjectNews } from './project_news';
+import { ProjectReads } from './project_reads';
 
-interface ProjectClient {
-  fetchProjectsRunningView(): Promise<ProjectRunningView>;
-}
+/**
+ * Everything about projects: what views watch, see `ProjectReads`, kept up to date with the server's news; and what the
+ * member does. Nothing changes here before the server has answered; a refusal reaches the caller as it came.
+ */
+export class ProjectRepository extends ProjectReads {
+  readonly #news: ProjectNews;
+  readonly #subscriptions: readonly Unsubscribe[];
+  /** Projects whose first screen is read again with the next batch of changes. */
+  readonly #homesToReload = new Set<string>();
 
-/** What the projects tab shows of the member's projects, and the live news of their tasks. */
-export class ProjectRepository {
-  readonly running = new ValueNotifier(false);
-  /** How many questions wait for the member's answer. */
-  readonly waitingMe = new ValueNotifier(0);
-  readonly taskNotes = new Emitter<ClientProjectTaskNoteEnvelope>();
-  readonly taskSteps = new Emitter<ClientProjectTaskStepEnvelope>();
-  readonly #client: ProjectClient;
-  #generation = 0;
-  #pull: Promise<void> | undefined;
-  #pullAgain = false;
-
-  constructor(client: ProjectClient) {
-    this.#client = client;
+  constructor(client: KelvoRestClient, news: ProjectNews) {
+    super(client);
+    this.#news = news;
+    this.#subscriptions = [
+      news.pushes.listen((envelope) => this.#onPush(envelope)),
+      news.missed.listen((projectId) => this.laneStores.get(projectId)?.markStale()),
+      news.changes.listen((batch) => this.#onChanges(batch)),
+      news.resyncs.listen(() => this.#onResync()),
+      news.logouts.listen(() => this.#onLogout()),
+      news.taskSteps.listen((step) => this.steps.apply(step)),
+    ];
   }
 
-  /** Reads both signals again; calls during a read share one more. */
-  refreshRunning(): Promise<void> {
-    this.#pullAgain = true;
-    this.#pull ??= this.#pullWhileAsked().finally(() => {
-      this.#pull = undefined;
-    });
-    return this.#pull;
+  async createProject(
+    project: Parameters<KelvoRestClient['createProject']>[0],
+  ): Promise<ProjectView> {
+    const created = await this.client.createProject(project);
+    this.#news.enqueue(created.projectId, 'project_updated');
+    return created;
   }
 
-  async handleConnectionState(): Promise<void> {
-    await this.refreshRunning();
+  async updateProject(
+    projectId: string,
+    changes: { name?: string; background?: string },
+  ): Promise<ProjectView> {
+    const updated = await this.client.updateProject(projectId, changes);
+    this.cards.get(projectId)?.put(updated);
+    if (changes.name !== undefined) this.#news.noteRenamed(projectId);
+    this.#changed(projectId, 'project_updated');
+    return updated;
   }
 
-  applyProjectChanged({ reason }: ClientProjectChangedEnvelope): void {
-    if (reason === 'task_changed') void this.refreshRunning();
+  async putMyProjectLocalEnv(projectId: string, prompt: string): Promise<ProjectLocalEnvView> {
+    const saved = await this.client.putMyProjectLocalEnv(projectId, prompt);
+    this.localEnvs.get(projectId)?.put(saved);
+    return saved;
   }
 
-  /** In the background: the resync on return reads everything again. */
-  deferProjectChanged(): void {}
-
-  deferMergeWindow(): void {}
-
-  applyTaskNote(envelope: ClientProjectTaskNoteEnvelope): void {
-    this.taskNotes.emit(envelope);
+  async addProjectMember(projectId: string, memberId: string): Promise<ProjectMemberView> {
+    const member = await this.client.addProjectMember(projectId, memberId);
+    this.memberLists.get(projectId)?.upsert(member);
+    this.#changed(projectId, 'member_changed');
+    return member;
   }
 
-  applyTaskStep(envelope: ClientProjectTaskStepEnvelope): void {
-    this.taskSteps.emit(envelope);
+  async removeProjectMember(projectId: string, memberId: string): Promise<boolean> {
+    const removed = await this.client.removeProjectMember(projectId, memberId);
+    this.memberLists.get(projectId)?.remove(memberId);
+    this.#changed(projectId, 'member_changed');
+    return removed;
   }
 
-  clearOnLogout(): void {
-    this.#generation += 1;
-    this.#pullAgain = false;
-    this.running.value = false;
-    this.waitingMe.value = 0;
+  async putProjectMemberDuty(
+    projectId: string,
+    memberId: string,
+    duty: string,
+  ): Promise<ProjectMemberView> {
+    const member = await this.client.putProjectMemberDuty({ projectId, memberId, duty });
+    const list = this.memberLists.get(projectId);
+    const listed = list?.items.find((one) => one.memberId === memberId);
+    if (listed) list?.upsert(member.name ? member : { ...listed, duty: member.duty });
+    this.#news.enqueue(projectId, 'member_changed');
+    return member;
   }
 
-  async #pullWhileAsked(): Promise<void> {
-    while (this.#pullAgain) {
-      this.#pullAgain = false;
-      const generation = this.#generation;
-      try {
-        const view = await this.#client.fetchProjectsRunningView();
-        if (generation !== this.#generation) continue;
-        this.running.value = view.running;
-        this.waitingMe.value = view.waitingMe;
-      } catch {
-        // The signals stay as they were until the next change or reconnect.
-      }
+  async bindProjectChannel(projectId: string, channelId: string): Promise<ProjectChannelView> {
+    const bound = await this.client.bindProjectChannel(projectId, channelId);
+    this.channelLists.get(projectId)?.upsert(bound);
+    this.#news.noteBoundChannel(channelId);
+    this.#changed(projectId, 'channel_bound');
+    return bound;
+  }
+
+  async unbindProjectChannel(projectId: string, channelId: string): Promise<boolean> {
+    const unbound = await this.client.unbindProjectChannel(projectId, channelId);
+    this.channelLists.get(projectId)?.remove(channelId);
+    this.#news.noteBoundChannel(channelId);
+    this.#changed(projectId, 'channel_bound');
+    return unbound;
+  }
+
+  async createProjectTask(projectId: string, draft: ProjectTaskDraft): Promise<ProjectTaskView> {
+    const task = await this.client.createProjectTask(projectId, draft);
+    return this.#written(task, { created: true });
+  }
+
+  async updateProjectTask(
+    taskId: string,
+    patch: ProjectTaskPatch | ProjectTaskContentPatch,
+  ): Promise<ProjectTaskView> {
+    return this.#written(await this.client.updateProjectTask(taskId, patch));
+  }
+
+  async completeProjectTask(taskId: string, summary: string): Promise<ProjectTaskView> {
+    return this.#written(await this.client.completeProjectTask(taskId, summary));
+  }
+
+  async releaseHeldTask(taskId: string): Promise<ProjectTaskReleaseResult> {
+    const result = await this.client.releaseHeldTask(taskId);
+    this.#written(result.task);
+    return result;
+  }
+
+  async stopWaiting(taskId: string): Promise<ProjectTaskView> {
+    return this.#written(await this.client.stopWaiting(taskId));
+  }
+
+  async releaseResources(taskId: string): Promise<ProjectTaskView> {
+    return this.#written(await this.client.releaseResources(taskId));
+  }
+
+  async replyTaskInput(taskId: string, text: string): Promise<ProjectTaskView> {
+    return this.#written(await this.client.replyTaskInputView(taskId, text), { answered: true });
+  }
+
+  /** Answers with one of the options, words of one's own, or both. */
+  async replyTaskInputWith(
+    taskId: string,
+    answer: { optionIndex?: number; text?: string },
+  ): Promise<ProjectTaskView> {
+    return this.#written(await this.client.replyTaskInputWith(taskId, answer), { answered: true });
+  }
+
+  async cancelMission(missionId: string): Promise<MissionView> {
+    const mission = await this.client.cancelMission(missionId);
+    const { projectId } = mission;
+    this.laneStores.get(projectId)?.applyTaskPush({ bulk: true });
+    this.#changed(projectId, 'mission_changed');
+    this.#news.enqueue(projectId, 'task_changed');
+    return mission;
+  }
+
+  async setMissionSwarm(missionId: string, swarm: boolean): Promise<MissionView> {
+    const mission = await this.client.patchMissionSwarm(missionId, swarm);
+    this.#news.enqueue(mission.projectId, 'mission_changed');
+    return mission;
+  }
+
+  async nudgeMissionWrapup(missionId: string): Promise<MissionNudgeResult> {
+    const result = await this.client.nudgeMissionWrapup(missionId);
+    this.#news.enqueue(result.mission.projectId, 'mission_changed');
+    return result;
+  }
+
+  dispose(): void {
+    for (const stop of this.#subscriptions) stop();
+    this.clearReads();
+  }
+
+  /** The first screen shows more of it than the server's answer says. */
+  #changed(projectId: string, reason: string): void {
+    this.#homesToReload.add(projectId);
+    this.#news.enqueue(projectId, reason);
+  }
+
+  /** Shows what the member did to a task before the server's own news of it. */
+  #written(task: ProjectTaskView, { answered = false, created = false } = {}): ProjectTaskView {
+    const { projectId, status } = task;
+    const before = this.laneStores.get(projectId)?.applyWritten(task, { answered, created });
+    if (created || (before !== undefined && before !== status)) {
+      const from = created ? undefined : before;
+      this.homes.get(projectId)?.patch((home) => {
+        // The server's own counts may have been faster than its answer.
+        if (home.countsAt >= task.updatedAt) return home;
+        return withCounts(home, { counts: moved(home.counts, from, status) });
+      });
+    }
+    this.#news.enqueue(projectId, 'task_changed');
+    return task;
+  }
+
+  #onPush(envelope: ClientProjectChangedEnvelope): void {
+    const { projectId, reason, bulk, taskIds, assignees, missionIds, today } = envelope;
+    if (reason === 'local_env_changed') {
+      void this.localEnvs.get(projectId)?.reloadIfWatched();
+      return;
+    }
+    const { countsMoved, waitingChanged } = this.#applyCounts(envelope);
+    const lanes = this.laneStores.get(projectId);
+    const push = { bulk, taskIds, assignees, missionIds, countsMoved };
+    const bringsMine = reason === 'task_changed' && lanes?.applyTaskPush(push);
+    if (reason === 'mission_changed') lanes?.applyMissionPush(missionIds);
+    if (waitingChanged && !bringsMine) this.#homesToReload.add(projectId);
+    if (today) this.days.refreshSoon(projectId);
+  }
+
+  /** Puts the counts of a push into the project's first screen. */
+  #applyCounts({ projectId, countsAt, taskCounts, missionCounts }: ClientProjectChangedEnvelope): {
+    countsMoved: boolean;
+    /** Something waits for an answer, or no longer; whether for the member only the server knows. */
+    waitingChanged: boolean;
+  } {
+    if (countsAt === undefined) {
+      this.#homesToReload.add(projectId);
+      return { countsMoved: true, waitingChanged: false };
+    }
+    const feed = this.homes.get(projectId);
+    const home = feed?.value;
+    if (!home) return { countsMoved: true, waitingChanged: false };
+    if (home.countsAt > countsAt) return { countsMoved: false, waitingChanged: false };
+    const counts = taskCounts && ProjectTaskCounts.fromJson(taskCounts);
+    const tellsWaiting = taskCounts !== undefined && Object.hasOwn(taskCounts, 'waitingInput');
+    const countsMoved =
+      !counts ||
+      counts.alert !== home.counts.alert ||
+      (tellsWaiting && counts.waitingInput !== home.counts.waitingInput);
+    feed.patch((value) =>
+      withCounts(value, {
+        counts,
+        countsAt,
+        missionCounts: missionCounts && ProjectMissionCounts.fromJson(missionCounts),
+      }),
+    );
+    return { countsMoved, waitingChanged: tellsWaiting && countsMoved };
+  }
+
+  #onChanges({ projectIds, reasons, isPast }: ProjectChangeBatch): void {
+    if (isPast) return;
+    this.projects?.refreshIfActive();
+    for (const projectId of projectIds) this.#refreshProject(projectId, reasons);
+    for (const projectId of this.#homesToReload) {
+      this.days.forgetNews(projectId);
+      void this.reloadHome(projectId);
+    }
+    this.#homesToReload.clear();
+  }
+
+  #refreshProject(projectId: string, reasons: ReadonlySet<string>): void {
+    const isInProject = (key: string) => key.startsWith(`${projectId}|`);
+    this.tasks.reloadWatched(isInProject);
+    this.missions.reloadWatched(isInProject);
+    if (reasons.has('project_updated')) void this.cards.get(projectId)?.reloadIfWatched();
+    if (reasons.has('member_changed')) this.memberLists.get(projectId)?.refreshIfActive();
+    if (reasons.has('channel_bound')) this.channelLists.get(projectId)?.refreshIfActive();
+    if (reasons.has('mission_changed') || reasons.has('task_changed')) {
+      for (const [key, list] of this.missionLists) if (isInProject(key)) list.refreshIfActive();
     }
   }
+
+  #onResync(): void {
+    this.projects?.refreshIfActive();
+    for (const kind of [this.homes, this.cards, this.localEnvs, this.tasks, this.missions]) {
+      kind.reloadWatched();
+    }
+    for (const lists of [this.memberLists, this.channelLists, this.missionLists]) {
+      for (const list of lists.values()) list.refreshIfActive();
+    }
+    for (const lanes of this.laneStores.values()) lanes.resync();
+  }
+
+  #onLogout(): void {
+    this.#homesToReload.clear();
+    this.clearReads();
+  }
+}
+
+/** A content edit came too late: the task has moved on. */
+export interface ProjectTaskEditStale {
+  /** Somebody else edited it, or its assignee has begun. */
+  readonly reason: 'edited' | 'started';
+  readonly message: string;
+  /** As the server has it now. */
+  readonly task: ProjectTaskView | undefined;
+}
+
+export function editStaleOf(error: unknown): ProjectTaskEditStale | undefined {
+  if (!(error instanceof KelvoApiError)) return undefined;
+  if (error.status !== 409 || error.code !== 'PROJECT_TASK_EDIT_STALE') return undefined;
+  const task = asMap(error.details?.task);
+  return {
+    reason: asText(error.details?.reason) === 'edited' ? 'edited' : 'started',
+    message: error.error,
+    task: task && ProjectTaskView.fromJson(task),
+  };
 }

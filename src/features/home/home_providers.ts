@@ -8,7 +8,7 @@ import { ProjectTabSignal } from './project_tab_signal';
 
 /** What the tab bars show. */
 export const tabItems: Provider<readonly TabBarItem[]> = provider('homeTabItems', (ref) => {
-  const projects = ref.get(DataProviders.projectRepository);
+  const projects = ref.get(DataProviders.projectNews);
   const projectTab = new ProjectTabSignal(projects);
   ref.onDispose(() => projectTab.dispose());
   return homeTabItems({

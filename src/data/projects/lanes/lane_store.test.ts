@@ -1,0 +1,122 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import {
+  ProjectLanePage,
+  ProjectLaneScreen,
+  ProjectMissionLanes,
+} from '../../../protocol/project_lane';
+import type { ProjectLaneClient } from './lane_board';
+import { ProjectLaneStore } from './lane_store';
+
+const byMission = { view: 'board', by: 'mission' } as const;
+const task = (taskId: string) => ({ taskId, status: 'todo', createdAt: 1, updatedAt: 1 });
+const mission = (missionId: string) => ({ missionId, name: missionId });
+
+let client: { [call in keyof ProjectLaneClient]: ReturnType<typeof vi.fn> };
+let lanes: ProjectLaneStore;
+
+beforeEach(() => {
+  client = {
+    getTaskLanes: vi.fn(async () => ProjectLaneScreen.of({})),
+    getMissionBoard: vi.fn(async () =>
+      ProjectLaneScreen.fromJson({ missionLanes: ['a', 'b', 'c', 'd', 'e'].map(mission) }),
+    ),
+    getMissionLaneHeads: vi.fn(async () => ProjectLaneScreen.of({})),
+    getTaskRows: vi.fn(),
+    getProjectTask: vi.fn(),
+    pageProjectTasks: vi.fn(async () => ProjectLanePage.of({})),
+    pageOtherLane: vi.fn(async () => ProjectLanePage.of({})),
+    fetchMissionLanes: vi.fn(async () =>
+      ProjectMissionLanes.fromJson({ lanes: [{ key: 'todo', rows: [task('t')] }] }),
+    ),
+    pageMissionLane: vi.fn(async () => ProjectLanePage.fromJson({ rows: [task('t')] })),
+  };
+  lanes = new ProjectLaneStore({
+    projectId: 'p',
+    client: client as unknown as ProjectLaneClient,
+    onMine: () => {},
+    rememberPeople: () => {},
+  });
+  lanes.attach();
+});
+
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+test('however often a load is asked for while one runs, one more follows', async () => {
+  lanes.show({ view: 'group' });
+  for (const id of ['a', 'b']) lanes.applyTaskPush({ bulk: false, taskIds: [id] });
+  void lanes.refresh();
+  void lanes.refresh();
+  await settled();
+  expect(client.getTaskLanes).toHaveBeenCalledTimes(2);
+});
+
+test('the missions that were open the last time come with the first board, the others after it', async () => {
+  void lanes.recallFirst(Promise.resolve(['a', 'b', 'c', 'd']));
+  lanes.show(byMission);
+  await settled();
+  expect(client.getMissionBoard).toHaveBeenCalledOnce();
+  expect(client.getMissionBoard.mock.calls[0]?.[1]).toMatchObject({ expand: ['b', 'c', 'd'] });
+  const fetched = client.fetchMissionLanes.mock.calls.map(([{ missionId }]) => missionId);
+  expect(fetched.sort()).toEqual(['a', 'b', 'c', 'd']);
+  expect(lanes.shown?.missionLanes.map(({ lanes }) => lanes.length)).toEqual([1, 1, 1, 1, 0]);
+});
+
+test('a server that knows no lanes of missions is asked for them one by one', async () => {
+  const refusal = new KelvoApiError({ status: 400, code: 'MISSION_INVALID', error: '' });
+  client.fetchMissionLanes.mockRejectedValue(refusal);
+  lanes.show(byMission);
+  await settled();
+  lanes.missions.open('a');
+  await settled();
+  lanes.missions.open('b');
+  await settled();
+  expect(client.fetchMissionLanes).toHaveBeenCalledOnce();
+  expect(client.pageMissionLane).toHaveBeenCalledTimes(8);
+  expect(lanes.shown?.missionLanes[1]?.lanes.map(({ key }) => key)).toEqual([
+    'in_progress',
+    'queued',
+    'todo',
+    'done',
+  ]);
+});
+
+test('a mission whose tasks did not come can be tried again', async () => {
+  client.fetchMissionLanes.mockRejectedValueOnce(new Error('offline'));
+  lanes.show(byMission);
+  await settled();
+  lanes.missions.open('a');
+  await settled();
+  expect(lanes.missions.hasFailed('a')).toBe(true);
+  lanes.missions.want('a');
+  await settled();
+  expect([lanes.missions.hasFailed('a'), lanes.shown?.missionLanes[0]?.lanes.length]).toEqual([
+    false,
+    1,
+  ]);
+});
+
+test('further pages stay when some tasks changed, and a forgotten cursor starts anew', async () => {
+  const first = { lanes: [{ key: 'todo', rows: [task('a')], nextCursor: 'n' }] };
+  client.getTaskLanes.mockImplementation(async () => ProjectLaneScreen.fromJson(first));
+  client.pageProjectTasks.mockResolvedValueOnce(
+    ProjectLanePage.fromJson({ rows: [task('b'), task('c')], nextCursor: 'm' }),
+  );
+  const rows = () => lanes.shown?.lanes[0]?.rows.map(({ taskId }) => taskId);
+  lanes.show({ view: 'group' });
+  await settled();
+  const lane = () => lanes.shown?.lanes[0] ?? expect.fail();
+  expect(await lanes.more(lane())).toBe(true);
+  expect(rows()).toEqual(['a', 'b', 'c']);
+  lanes.applyTaskPush({ bulk: false, taskIds: ['b'] });
+  await settled();
+  expect(rows()).toEqual(['a', 'c']);
+
+  client.pageProjectTasks.mockRejectedValueOnce(new Error('offline'));
+  expect(await lanes.more(lane())).toBe(false);
+  const refusal = new KelvoApiError({ status: 400, code: 'CURSOR_INVALID', error: '' });
+  client.pageProjectTasks.mockRejectedValueOnce(refusal);
+  expect(await lanes.more(lane())).toBe(true);
+  await settled();
+  expect(rows()).toEqual(['a']);
+});

@@ -1,0 +1,167 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ask, complete, newTask, start } from '../../../server/projects/task_changes';
+import { type RunningServer, startServer } from '../../../server/start_server';
+import type { ProjectHome } from '../../protocol/project';
+import type { ProjectLaneQuery } from '../../protocol/project_lane';
+import { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
+import { kelvoRestClient } from '../api/kelvo_rest_client';
+import { RestVerbs } from '../api/rest_verbs';
+import type { ProjectLaneStore } from './lanes/lane_store';
+import { type ProjectChangeBatch, ProjectNews } from './project_news';
+import { ProjectRepository } from './project_repository';
+
+const me = 'u_demo';
+let server: RunningServer;
+let projectId: string;
+let news: ProjectNews;
+let projects: ProjectRepository;
+/** The calls to the server, without their ids. */
+let calls: string[];
+let isAway: boolean;
+
+beforeAll(async () => {
+  server = await startServer({ port: 0, pace: 0, life: false });
+});
+afterAll(() => server.close());
+
+beforeEach(() => {
+  const { world, signIn } = server;
+  const { token } = signIn.open('demo', 'demo1234');
+  projectId = [...world.projects.values()].find(({ members }) => members.has(me))?.id ?? '';
+  calls = [];
+  isAway = false;
+  const verbs = new RestVerbs({ server: server.url, readToken: () => token, onUnauthorized() {} });
+  const get = verbs.get.bind(verbs);
+  verbs.get = async (path, options) => {
+    calls.push(path.split('/').at(-1) ?? '');
+    return get(path, options);
+  };
+  const client = kelvoRestClient(verbs);
+  const channels = { refreshBoundRow: vi.fn(), refreshRowsOfProject: vi.fn() };
+  news = new ProjectNews({ client, channels });
+  projects = new ProjectRepository(client, news);
+  // What the link would bring.
+  vi.spyOn(world, 'push').mockImplementation((_, kind, body) => {
+    if (kind !== 'project.changed') return;
+    const envelope = ClientProjectChangedEnvelope.fromJson(body);
+    if (isAway) news.deferProjectChanged(envelope);
+    else news.applyProjectChanged(envelope);
+  });
+});
+afterEach(() => {
+  projects.dispose();
+  news.clearOnLogout();
+  vi.restoreAllMocks();
+});
+
+function makeTask(title: string) {
+  const { world } = server;
+  const assigneeId = [...world.agents.keys()][0] ?? '';
+  return newTask(world, { projectId, title, content: '', creatorId: me, assigneeId });
+}
+
+async function showBoard(query: ProjectLaneQuery): Promise<ProjectLaneStore> {
+  const lanes = projects.lanesOf(projectId);
+  lanes.attach();
+  lanes.show(query);
+  await vi.waitFor(() => expect(lanes.shown?.loaded).toBe(true));
+  return lanes;
+}
+
+const laneOfTask = (lanes: ProjectLaneStore, taskId: string) =>
+  lanes.shown?.lanes.find(({ rows }) => rows.some((row) => row.taskId === taskId))?.key;
+
+test('a board follows what others do, by the changed rows alone', async () => {
+  const task = makeTask('写周报');
+  const lanes = await showBoard({ view: 'board' });
+  expect(laneOfTask(lanes, task.taskId)).toBe('todo');
+  calls = [];
+  start(server.world, task, me, false);
+  await vi.waitFor(() => expect(laneOfTask(lanes, task.taskId)).toBe('in_progress'));
+  complete(server.world, task, server.world.user(me), '写好了');
+  await vi.waitFor(() => expect(laneOfTask(lanes, task.taskId)).toBe('done'));
+  expect(calls).not.toContain('task-lanes');
+});
+
+test('what the member does shows at once, with the counts', async () => {
+  const homes: ProjectHome[] = [];
+  projects.watchHome(projectId, { onValue: (home) => homes.push(home) });
+  const lanes = await showBoard({ view: 'board' });
+  await vi.waitFor(() => expect(homes).not.toEqual([]));
+  const before = homes.at(-1)?.counts.todo ?? 0;
+  const { taskId } = await projects.createProjectTask(projectId, {
+    title: '订会议室',
+    content: '',
+  });
+  expect(laneOfTask(lanes, taskId)).toBe('todo');
+  expect(lanes.shown?.placed).toEqual(new Set([taskId]));
+  await vi.waitFor(() => expect(homes.at(-1)?.counts.todo).toBe(before + 1));
+  await projects.updateProjectTask(taskId, { action: 'cancel' });
+  expect(laneOfTask(lanes, taskId)).toBeUndefined();
+});
+
+test('a question to the member joins what needs the member, and the tab hears of it', async () => {
+  const task = makeTask('迁移赠送时长');
+  start(server.world, task, me, false);
+  const lanes = await showBoard({ view: 'board', by: 'mission' });
+  const waiting = () => lanes.needsMe.rows?.rows.some(({ taskId }) => taskId === task.taskId);
+  expect(waiting()).toBe(false);
+  const before = news.waitingMe.value;
+  ask(server.world, task, { text: '要迁移吗？', targetId: me });
+  await vi.waitFor(() => expect(waiting()).toBe(true));
+  await vi.waitFor(() => expect(news.waitingMe.value).toBeGreaterThan(before));
+  await projects.replyTaskInput(task.taskId, '要');
+  await vi.waitFor(() => expect(waiting()).toBe(false));
+});
+
+test('everybody who watches a record shares one request, and a later one sees it at once', async () => {
+  const seen: string[] = [];
+  const watch = () =>
+    projects.watchCard(projectId, { onValue: ({ name }) => seen.push(name), onError: () => {} });
+  const stops = [watch(), watch()];
+  await vi.waitFor(() => expect(seen).toHaveLength(2));
+  expect(calls).toEqual([projectId]);
+  for (const stop of stops) stop();
+  seen.length = 0;
+  watch()();
+  expect(seen).toHaveLength(1);
+});
+
+test('of the records that nobody watches, six stay, and the first screens longest', async () => {
+  const leave = (id: string) => projects.watchCard(id, { onValue() {} })();
+  projects.watchHome(projectId, { onValue() {} })();
+  await vi.waitFor(() => expect(projects.cachedHome(projectId)).toBeDefined());
+  for (let card = 0; card < 20; card++) leave(`p${card}`);
+  expect(projects.cachedHome(projectId)).toBeDefined();
+});
+
+test('what happened while the app was away is read on return, and told once', async () => {
+  const task = makeTask('补测试');
+  const lanes = await showBoard({ view: 'board' });
+  const batches: ProjectChangeBatch[] = [];
+  news.changes.listen((batch) => batches.push(batch));
+  isAway = true;
+  start(server.world, task, me, false);
+  expect(laneOfTask(lanes, task.taskId)).toBe('todo');
+  isAway = false;
+  void news.handleConnectionState();
+  await vi.waitFor(() => expect(laneOfTask(lanes, task.taskId)).toBe('in_progress'));
+  expect(batches).toEqual([
+    { projectIds: new Set([projectId]), reasons: new Set(['task_changed']), isPast: true },
+  ]);
+});
+
+test('the next member finds nothing of the one before', async () => {
+  const seen = vi.fn();
+  projects.watchHome(projectId, { onValue: seen, onError: seen });
+  await showBoard({ view: 'list' });
+  await vi.waitFor(() => expect(seen).toHaveBeenCalled());
+  seen.mockClear();
+  news.clearOnLogout();
+  expect([projects.cachedHome(projectId), projects.lanesOf(projectId).shown]).toEqual([
+    undefined,
+    undefined,
+  ]);
+  await news.handleConnectionState();
+  expect(seen).not.toHaveBeenCalled();
+});

@@ -1,0 +1,108 @@
+import { Emitter, type Unsubscribe } from '../../core/notifier';
+import { PullGate } from '../../core/pull_gate';
+
+export interface FeedWatcher<T> {
+  onValue(value: T): void;
+  /** The last value stays what it is. */
+  onError?(error: unknown): void;
+}
+
+type FeedEvent<T> = { readonly value: T } | { readonly error: unknown };
+
+interface FeedSetup<T> {
+  readonly fetch: () => Promise<T>;
+  readonly onWatched: () => void;
+  readonly onLeft: () => void;
+}
+
+/**
+ * One record of the server for everybody who shows it: fetched when the first watcher comes, again whenever it may have
+ * changed, and kept for a while when the last has left.
+ */
+export class SharedFeed<T extends object> {
+  readonly #setup: FeedSetup<T>;
+  readonly #events = new Emitter<FeedEvent<T>>();
+  readonly #gate = new PullGate(() => this.#pull());
+  #value: T | undefined;
+  /** Moves on with every fetch, every change from elsewhere and the end, which leaves earlier replies behind. */
+  #generation = 0;
+
+  constructor(setup: FeedSetup<T>) {
+    this.#setup = setup;
+  }
+
+  get value(): T | undefined {
+    return this.#value;
+  }
+
+  get generation(): number {
+    return this.#generation;
+  }
+
+  get isWatched(): boolean {
+    return this.#events.hasListeners;
+  }
+
+  watch(watcher: FeedWatcher<T>): Unsubscribe {
+    const isFirst = !this.isWatched;
+    const stop = this.#events.listen((event) => {
+      if ('value' in event) watcher.onValue(event.value);
+      else watcher.onError?.(event.error);
+    });
+    if (this.#value) watcher.onValue(this.#value);
+    if (isFirst) {
+      this.#setup.onWatched();
+      void this.reload();
+    }
+    return () => {
+      const wasWatched = this.isWatched;
+      stop();
+      if (wasWatched && !this.isWatched) this.#setup.onLeft();
+    };
+  }
+
+  /** Ends once a fetch that began after this call has landed, whatever came of it. */
+  reload(): Promise<void> {
+    return this.#gate.request();
+  }
+
+  async reloadIfWatched(): Promise<void> {
+    if (this.isWatched) await this.reload();
+  }
+
+  /** The server has just given the whole record, as the answer to something else. */
+  put(value: T): void {
+    this.#generation += 1;
+    this.#emit(value);
+  }
+
+  /** Changes what is known, while a fetch may be on its way. */
+  patch(change: (value: T) => T): void {
+    if (this.#value) this.#emit(change(this.#value));
+  }
+
+  close(): void {
+    this.#generation += 1;
+    this.#gate.forget();
+    this.#events.dispose();
+  }
+
+  async #pull(): Promise<void> {
+    this.#generation += 1;
+    const generation = this.#generation;
+    try {
+      const value = await this.#setup.fetch();
+      if (generation === this.#generation) this.#emit(value);
+    } catch (error) {
+      // Else the next fetch answers.
+      const isLast = !this.#gate.isAskedAgain || !this.isWatched;
+      if (generation === this.#generation && isLast) this.#events.emit({ error });
+    }
+    if (!this.isWatched) this.#gate.forget();
+  }
+
+  #emit(value: T): void {
+    this.#value = value;
+    this.#events.emit({ value });
+  }
+}
