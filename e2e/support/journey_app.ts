@@ -44,7 +44,11 @@ export function journeyApp(): JourneyApp {
   let browser: Browser;
   beforeAll(async () => {
     server = await startServer({ port: 0, staticDir: inject('appDir'), pace: 0, life: false });
-    browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH });
+    browser = await chromium.launch({
+      executablePath: process.env.CHROMIUM_PATH,
+      // A microphone that beeps, and that the app may use.
+      args: ['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'],
+    });
   });
   afterEach(() => server.faults.clear());
   afterAll(async () => {

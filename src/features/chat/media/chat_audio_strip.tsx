@@ -1,0 +1,57 @@
+import type { CSSProperties } from 'react';
+import { useRead, useValue } from '../../../core/use_value';
+import { ChatIcon } from '../../../widgets/icons/chat_icon';
+import type { ChatMessageViewProps } from '../rows/message_views';
+import type { ChatAudioCard } from './chat_audio_card';
+import styles from './chat_audio_strip.module.css';
+import { progressOf, useAudioCard } from './use_audio_card';
+
+/** A voice message: a tap anywhere plays or pauses it. The longer it is, the wider. */
+export function ChatAudioStrip({ vm: { message, senderKind } }: ChatMessageViewProps) {
+  const card = useAudioCard(message);
+  const playing = useValue(card.playing);
+  const duration = useValue(card.duration);
+  const seconds = duration === undefined ? undefined : secondsOf(duration);
+  const width = widthFor(seconds);
+  return (
+    <button
+      type="button"
+      className={styles.strip}
+      style={{ width }}
+      aria-label={seconds === undefined ? '语音' : `语音 ${seconds} 秒`}
+      data-mine={senderKind === 'me' || undefined}
+      data-playing={playing || undefined}
+      onClick={() => void card.toggle()}
+    >
+      <span className={styles.button}>
+        <ChatIcon kind={playing ? 'pause' : 'play'} size={14} />
+      </span>
+      <Waveform card={card} bars={barsFor(width - besideWaveform)} />
+      <span className={styles.length}>{seconds !== undefined && `${seconds}″`}</span>
+    </button>
+  );
+}
+
+/** Its bars take on colour, one by one, as the message plays. */
+function Waveform({ card, bars }: { card: ChatAudioCard; bars: number }) {
+  const played = useRead(card.position, () => Math.floor(progressOf(card) * bars));
+  const counts = { '--bars': bars, '--played': played };
+  return <span className={styles.waveform} style={counts as CSSProperties} />;
+}
+
+/** Nobody says anything in no time. */
+function secondsOf(duration: number): number {
+  return Math.max(1, Math.round(duration / 1000));
+}
+
+function widthFor(seconds = 0): number {
+  return Math.min(232, 120 + 4 * seconds);
+}
+
+/** What the button, the length and the gaps take of the width. */
+const besideWaveform = 102;
+
+/** Bars of 3 with gaps of 2. */
+function barsFor(width: number): number {
+  return Math.floor((width + 2) / 5);
+}
