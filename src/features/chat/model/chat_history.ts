@@ -43,6 +43,11 @@ export abstract class ChatHistory {
     return this.setup.messages.isWindowMode(this.channelId);
   }
 
+  /** Only then does a chat without messages have none. */
+  get isHistoryLoaded(): boolean {
+    return this.setup.messages.isHistoryLoaded(this.channelId);
+  }
+
   /** When the oldest message on show was sent. */
   get firstMessageTs(): number | undefined {
     return this.setup.messages.viewMessagesOf(this.channelId)[0]?.ts;
