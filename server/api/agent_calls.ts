@@ -164,7 +164,16 @@ export function agentCalls(app: FastifyInstance, { world }: ServerContext): void
   });
 
   app.get<Call<'agentId'>>('/api/agents/:agentId/subscription-models', async ({ params }) => {
-    world.agent(params.agentId);
-    return { state: 'none', models: [] };
+    const { id } = world.agent(params.agentId);
+    const models = world.models.filter(({ subscription }) => subscription?.agentId === id);
+    return {
+      state: models.length > 0 ? 'ok' : 'none',
+      models: models.map(({ id: modelRef, name, vendorId, subscription }) => ({
+        ...subscription,
+        modelRef,
+        name,
+        vendorId,
+      })),
+    };
   });
 }

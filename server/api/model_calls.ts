@@ -46,7 +46,7 @@ export function modelCalls(app: FastifyInstance, { world }: ServerContext): void
   });
 
   app.get<Call>('/api/platform-models', async ({ query }) => {
-    const models = world.models.filter((model) => !model.orgId);
+    const models = world.models.filter((model) => !model.orgId && !model.subscription);
     const page = pageOf(models, (model) => [model.id], query);
     return { models: page.items, nextCursor: page.nextCursor };
   });

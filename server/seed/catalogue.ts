@@ -50,6 +50,12 @@ const MODELS: readonly OfferedModel[] = [
     orgName: '云杉科技',
     reasoning: true,
   },
+  ...['Tide Max', 'Tide Swift'].map((name, index) => ({
+    id: `sub:tide-${index}`,
+    name,
+    vendorId: 'tide',
+    subscription: { agentId: 'agent_zhangfang', familyKey: 'tide', familyName: 'Tide Plus' },
+  })),
 ];
 
 const SKILLS: readonly (readonly [string, string, string, Skill['level'], string?])[] = [

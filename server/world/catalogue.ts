@@ -8,6 +8,8 @@ export interface OfferedModel {
   readonly sellOutputPointsPer1M?: number;
   readonly orgId?: string;
   readonly orgName?: string;
+  /** Only this agent can use it. */
+  readonly subscription?: { agentId: string; familyKey: string; familyName: string };
   readonly reasoning?: boolean;
   readonly thinkingLevelMap?: Readonly<Record<string, string | null>>;
 }

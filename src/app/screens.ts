@@ -1,6 +1,7 @@
 import type { ProviderContainer } from '../core/providers';
 import { chatPage, chatPane } from '../features/chat/open';
 import * as ChatListProviders from '../features/chat_list/chat_list_providers';
+import { chatSearch } from '../features/search/open';
 import { ViewOnDemand } from '../widgets/on_demand';
 
 /** Most launches never show it. */
@@ -16,7 +17,11 @@ export function loadAhead(container: ProviderContainer): void {
     stop();
     const timer = setTimeout(() => {
       // Where it fails, the screen itself tries again.
-      for (const view of [chatPage, chatPane, loginPage]) view.load().catch(() => {});
+      for (const view of [chatPage, chatPane, chatSearch, loginPage]) view.load().catch(() => {});
+      // Begins to fetch the logos, which then show at once.
+      import('../data/models/model_providers')
+        .then(({ modelVendors }) => container.get(modelVendors))
+        .catch(() => {});
     }, 2000);
     container.onDispose(() => clearTimeout(timer));
   });

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { ValueListenable } from '../../core/notifier';
+import type { Listenable, ValueListenable } from '../../core/notifier';
 import type { CssCurve } from '../curves';
 import type { PageEntry } from './page_stack';
 
@@ -62,4 +62,6 @@ export interface PanelPlacement {
   maxHeight?(area: DOMRectReadOnly): number;
   /** `origin` is the point of the panel that stays in place while it grows, as CSS writes it. */
   place(panel: Size, area: DOMRectReadOnly): { left: number; top: number; origin?: string };
+  /** Tells when the panel may belong elsewhere, though neither it nor the area has another size. */
+  readonly changes?: Listenable;
 }

@@ -25,6 +25,10 @@ export function usePanelPlacement(
     const observer = new ResizeObserver(place);
     observer.observe(panel);
     observer.observe(area);
-    return () => observer.disconnect();
+    const stop = placement.changes?.listen(place);
+    return () => {
+      stop?.();
+      observer.disconnect();
+    };
   }, [panelRef, placement]);
 }

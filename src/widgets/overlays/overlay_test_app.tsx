@@ -2,6 +2,8 @@ import type { ReactNode } from 'react';
 import { cdp } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { ValueNotifier } from '../../core/notifier';
+import type { ProviderContainer } from '../../core/providers';
+import { ContainerContext } from '../../core/use_provider';
 import { BackHistory } from '../../motion/pages/back_history';
 import { FakeHistory } from '../../motion/pages/fake_history';
 import { PageStack } from '../../motion/pages/page_stack';
@@ -12,8 +14,11 @@ import { KelvoOverlays } from './kelvo_overlays';
 import { KelvoToast } from './kelvo_toast';
 import { KelvoToastHost } from './toast_host';
 
-/** For tests: a phone with nothing on it but overlays. */
-export async function showOverlayApp(root: ReactNode = <p>首页</p>) {
+/** For tests: a phone with nothing on it but overlays; what opens finds its providers in `container`. */
+export async function showOverlayApp(
+  root: ReactNode = <p>首页</p>,
+  container: ProviderContainer | null = null,
+) {
   const metrics = new ValueNotifier<WindowMetrics>({
     width: 390,
     height: 844,
@@ -27,9 +32,11 @@ export async function showOverlayApp(root: ReactNode = <p>首页</p>) {
   document.body.style.margin = '0';
   const screen = await render(
     <div style={{ position: 'relative', height: 844 }}>
-      <KelvoToastHost toast={toast} metrics={metrics}>
-        <PageStackView stack={stack} root={root} />
-      </KelvoToastHost>
+      <ContainerContext value={container}>
+        <KelvoToastHost toast={toast} metrics={metrics}>
+          <PageStackView stack={stack} root={root} />
+        </KelvoToastHost>
+      </ContainerContext>
     </div>,
   );
   return { screen, browser, stack, toast, metrics, overlays: new KelvoOverlays(stack, metrics) };

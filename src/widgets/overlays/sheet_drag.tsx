@@ -30,6 +30,7 @@ export function SheetDrag({
   side,
   top,
   maxWidth,
+  closingDistance,
   children,
 }: {
   bottom: number;
@@ -38,6 +39,8 @@ export function SheetDrag({
   /** The space that stays free above. */
   top: number;
   maxWidth?: number;
+  /** How far down, in pixels, a release closes it; unless given, that goes by its height. */
+  closingDistance?: number;
   children: ReactNode;
 }) {
   const sheet = useRef<HTMLDivElement>(null);
@@ -47,8 +50,8 @@ export function SheetDrag({
   const offset = useDriver({ duration: returnTime });
   const goBack = () => void offset.animateTo(0, reduce ? 0 : returnTime, MotionTokens.quint);
   const release = useEffectEvent((velocity: number) => {
-    const height = sheet.current?.offsetHeight ?? 0;
-    const closes = offset.value > closingPart * height || velocity > closingVelocity;
+    const enough = closingDistance ?? closingPart * (sheet.current?.offsetHeight ?? 0);
+    const closes = offset.value > enough || velocity > closingVelocity;
     if (!closes || !page?.maybePop()) goBack();
   });
   const cancel = useEffectEvent(goBack);

@@ -48,6 +48,14 @@ export function activeBerrIdAt(
   return error.id;
 }
 
+/** Whether the member is offered a way out; else a quiet line tells of the error. */
+export function showsCard(error: {
+  readonly isActive: boolean;
+  readonly disposal?: { readonly kind: 'switched' | 'resent' };
+}): boolean {
+  return error.isActive && error.disposal?.kind !== 'resent';
+}
+
 /** The member's message that led to the error. */
 export function resolveTrigger(
   error: Message,

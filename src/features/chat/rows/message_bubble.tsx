@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { KelvoContextMenuPress } from '../../../widgets/overlays/context_menu/context_menu_press';
 import { useChatPage } from '../chat_page_seam';
+import { showsCard } from '../model/chat_billing_error_rule';
 import type { ChatMessageVm } from '../model/chat_item_vms';
 import { ChatSendMark } from './chat_send_mark';
 import styles from './message_bubble.module.css';
@@ -33,10 +34,10 @@ export function MessageBubble({
   const BillingError = berr && views.billingError;
   if (BillingError) {
     // Its card has no time.
-    const isCard = berr.isActive && berr.disposal?.kind !== 'resent';
+    const isCard = showsCard(berr);
     return (
       <div className={isCard ? styles.card : styles.line}>
-        <BillingError vm={vm} />
+        <BillingError vm={vm} chat={chat} />
         {!isCard && <time className={styles.time}>{timeText}</time>}
       </div>
     );

@@ -14,6 +14,9 @@ export type ChatOfRows = Pick<
   | 'displayNameOf'
   | 'menuGroupsFor'
   | 'retry'
+  | 'applyPeerModel'
+  | 'applyBerrSwitched'
+  | 'resendBerrTrigger'
 > & {
   /** Tells when `isDm` becomes known. */
   readonly header: Listenable;
@@ -22,14 +25,16 @@ export type ChatOfRows = Pick<
 /** Messages that are more than words. */
 export type ChatAttachmentKind = 'image' | 'music' | 'sound' | 'video' | 'file';
 export type ChatCardKind = 'approvalCard' | 'projectTaskCard' | 'missionCard' | 'inputRequest';
-export type ChatMessageKind = ChatAttachmentKind | ChatCardKind | 'billingError';
 
 /**
  * The views of such messages. The row puts them beside the sender's avatar and leaves taps to them; what they
  * need of the page they get from `useChatPage()`. A kind without a view shows as a quiet line.
  */
 export type ChatMessageViews = {
-  readonly [kind in ChatMessageKind]?: ComponentType<ChatMessageViewProps>;
+  readonly [kind in ChatAttachmentKind | ChatCardKind]?: ComponentType<ChatMessageViewProps>;
+} & {
+  /** It offers a way out, which leads through the chat. */
+  readonly billingError?: ComponentType<ChatMessageViewProps & { readonly chat: ChatOfRows }>;
 };
 
 export interface ChatMessageViewProps {

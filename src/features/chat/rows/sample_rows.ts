@@ -57,6 +57,9 @@ export function sampleChat(chat: Partial<ChatOfRows> = {}): ChatOfRows {
         nowMs: message.ts,
       }),
     retry: () => {},
+    applyPeerModel: () => {},
+    applyBerrSwitched: () => 'none',
+    resendBerrTrigger: () => undefined,
     ...chat,
   };
 }

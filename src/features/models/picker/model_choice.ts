@@ -1,0 +1,92 @@
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { ValueNotifier } from '../../../core/notifier';
+import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
+import type { AgentModelView } from '../../../protocol/model';
+import type { ModelPickerGroupVm } from './model_picker_groups';
+import * as ModelPickerGroups from './model_picker_groups';
+
+interface ModelChoiceSetup {
+  readonly client: Pick<
+    KelvoRestClient,
+    | 'listProviders'
+    | 'listMySharedModels'
+    | 'listPlatformModels'
+    | 'listSubscriptionModels'
+    | 'updateAgentModelRef'
+  >;
+  readonly agentId: string;
+  /** The platform's models come after the others, with this caption. */
+  readonly officialLast?: boolean;
+  readonly officialCap?: string;
+}
+
+export type OfferedModels =
+  | { readonly phase: 'loading' }
+  | { readonly phase: 'failed'; readonly error: string }
+  | { readonly phase: 'ready'; readonly groups: readonly ModelPickerGroupVm[] };
+
+/** The models that an agent could run on, and the change to one of them. */
+export class ModelChoice {
+  readonly models = new ValueNotifier<OfferedModels>({ phase: 'loading' });
+  /** Never waited for, and left out when they cannot be had. */
+  readonly subscriptions = new ValueNotifier<readonly ModelPickerGroupVm[]>([]);
+  /** The model that the agent is being changed to. */
+  readonly pending = new ValueNotifier<string | undefined>(undefined);
+  readonly #setup: ModelChoiceSetup;
+
+  constructor(setup: ModelChoiceSetup) {
+    this.#setup = setup;
+  }
+
+  async load(): Promise<void> {
+    await Promise.all([this.#loadModels(), this.#loadSubscriptions()]);
+  }
+
+  /** Gives the agent as it is then; fails with the server's error. */
+  async pick(ref: string): Promise<AgentModelView> {
+    const { client, agentId } = this.#setup;
+    this.pending.value = ref;
+    try {
+      return await client.updateAgentModelRef(agentId, ref);
+    } catch (error) {
+      this.pending.value = undefined;
+      throw error;
+    }
+  }
+
+  async #loadModels(): Promise<void> {
+    const { client } = this.#setup;
+    try {
+      const [providers, shared, official] = await Promise.all([
+        client.listProviders(),
+        client.listMySharedModels().catch(() => []),
+        client.listPlatformModels().catch(() => []),
+      ]);
+      const groups = this.#arranged(ModelPickerGroups.build(official, providers, shared));
+      this.models.value = { phase: 'ready', groups };
+    } catch (error) {
+      this.models.value = {
+        phase: 'failed',
+        error: errorTextOf(error, '网络连接失败，请稍后重试'),
+      };
+    }
+  }
+
+  #arranged(groups: readonly ModelPickerGroupVm[]): readonly ModelPickerGroupVm[] {
+    const { officialLast, officialCap } = this.#setup;
+    const [first, ...others] = groups;
+    if (!officialLast || first?.kind !== 'official') return groups;
+    return [...others, { ...first, caption: officialCap ?? first.caption }];
+  }
+
+  async #loadSubscriptions(): Promise<void> {
+    const { client, agentId } = this.#setup;
+    const view = await client.listSubscriptionModels(agentId).catch(() => undefined);
+    const groups = view ? ModelPickerGroups.subscriptions(view) : [];
+    if (groups.length > 0) this.subscriptions.value = groups;
+  }
+}
+
+export function errorTextOf(error: unknown, otherwise: string): string {
+  return error instanceof KelvoApiError ? error.error : otherwise;
+}
