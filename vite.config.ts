@@ -15,5 +15,15 @@ const gallery: Plugin = {
 export default defineConfig({
   plugins: [react({ compiler: true }), gallery],
   // The app is used in current phone browsers and their web views.
-  build: { target: 'chrome123', outDir: 'dist' },
+  build: {
+    target: 'chrome123',
+    outDir: 'dist',
+    rolldownOptions: {
+      output: {
+        // The first screen is one file. Left alone, the bundler cuts one for each set of screens that share something,
+        // and the first screen would fetch dozens.
+        codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] },
+      },
+    },
+  },
 });

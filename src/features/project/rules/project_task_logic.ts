@@ -91,7 +91,7 @@ export function askWord(
   const word = ProjectFlowText.inputWordOfTask(task, myId);
   if (task.status !== 'in_progress' || !word) return undefined;
   if (word === 'forwarded' || word === 'missed') {
-    const coordinatorId = task.inputRoute?.coordinatorId ?? task.inputRouteLite?.coordinatorId;
+    const coordinatorId = task.inputRoute?.coordinatorId || task.inputRouteLite?.coordinatorId;
     // Without a name nobody can be told to have passed it on.
     const told = coordinatorId
       ? ProjectFlowText.inputWord(word, nameOf(coordinatorId))

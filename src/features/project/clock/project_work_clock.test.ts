@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ProjectWorkClock, type WorkSpan } from './project_work_clock';
+
+const start = 1_700_000_000_000;
+let clock: ProjectWorkClock;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: start });
+  clock = new ProjectWorkClock();
+});
+afterEach(() => {
+  clock.dispose();
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});
+
+/** What is shown from now on, and after how many milliseconds. */
+function shownBy(span: WorkSpan): [number, number][] {
+  const time = clock.elapsed(span);
+  const shown: [number, number][] = [[0, time.value]];
+  time.listen((value) => shown.push([Date.now() - start, value]));
+  return shown;
+}
+
+test.each<[string, WorkSpan, number, [number, number][]]>([
+  [
+    'the first minute runs in seconds',
+    { workedAt: start - 58_500 },
+    61_500,
+    [
+      [0, 58_000],
+      [500, 59_000],
+      [1500, 60_000],
+      [61_500, 120_000],
+    ],
+  ],
+  [
+    'what begins later stands at 0',
+    { workedAt: start + 2000 },
+    3000,
+    [
+      [0, 0],
+      [3000, 1000],
+    ],
+  ],
+  [
+    'the limit is told to the moment, and what is over in seconds again',
+    { workedAt: start - 75_000, limitMs: 90_500 },
+    17_500,
+    [
+      [0, 60_000],
+      [16_500, 91_500],
+      [17_500, 92_500],
+    ],
+  ],
+  [
+    'what was worked before counts',
+    { workedAt: start - 10_000, baseMs: 50_000, limitMs: 55_000 },
+    0,
+    [[0, 60_000]],
+  ],
+])('%s', async (_, span, ms, expected) => {
+  const shown = shownBy(span);
+  await vi.advanceTimersByTimeAsync(ms);
+  expect(shown).toEqual(expected);
+});
+
+test('everybody shares one time and one timer, which ends with the last who looks', async () => {
+  const span = { workedAt: start };
+  const stops = [clock.elapsed(span).listen(() => {}), clock.elapsed(span).listen(() => {})];
+  expect(clock.elapsed(span)).toBe(clock.elapsed(span));
+  const heard = vi.fn();
+  stops.push(clock.reached(start + 700).listen(heard));
+  expect(vi.getTimerCount()).toBe(1);
+  await vi.advanceTimersByTimeAsync(700);
+  expect(heard).toHaveBeenCalledWith(true, false);
+  for (const stop of stops) stop();
+  expect(vi.getTimerCount()).toBe(0);
+});

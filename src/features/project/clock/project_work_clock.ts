@@ -1,0 +1,156 @@
+import { type Unsubscribe, type ValueListenable, ValueNotifier } from '../../../core/notifier';
+import { nowMs } from '../../../core/time_stamp_util';
+
+const second = 1000;
+const minute = 60_000;
+
+/** Work that goes on, in epoch milliseconds and milliseconds. */
+export interface WorkSpan {
+  /** When the present stretch began. */
+  readonly workedAt: number;
+  /** What was worked before it. */
+  readonly baseMs?: number;
+  /** Past it, what is over is counted anew, from seconds on. */
+  readonly limitMs?: number;
+}
+
+/**
+ * The times that move on a screen. Whoever shows one listens to it; all of them share one timer, which wakes exactly
+ * when one of the shown times changes: each second in its first minute, then each minute.
+ */
+export class ProjectWorkClock {
+  readonly #now: () => number;
+  readonly #shown = new Map<string, Pick<ShownTime<unknown>, 'update' | 'untilChange'>>();
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #disposed = false;
+
+  constructor(now: () => number = nowMs) {
+    this.#now = now;
+  }
+
+  nowMs(): number {
+    return this.#now();
+  }
+
+  /** How long work has gone on, in whole seconds or minutes. */
+  elapsed(span: WorkSpan): ValueListenable<number> {
+    const { workedAt, baseMs = 0, limitMs } = span;
+    return this.#time(`${workedAt}|${baseMs}|${limitMs}`, {
+      valueAt: (now) => elapsedAt(span, now),
+      untilChange: (now) => untilElapsedChange(span, now),
+    });
+  }
+
+  /** Whether a moment has come. */
+  reached(at: number): ValueListenable<boolean> {
+    return this.#time(`at ${at}`, {
+      valueAt: (now) => now >= at,
+      untilChange: (now) => (now < at ? at - now : undefined),
+    });
+  }
+
+  dispose(): void {
+    this.#disposed = true;
+    clearTimeout(this.#timer);
+  }
+
+  #time<T>(key: string, rule: TimeRule<T>): ValueListenable<T> {
+    const known = this.#shown.get(key) as ShownTime<T> | undefined;
+    if (known) return known;
+    const time: ShownTime<T> = new ShownTime(rule, this.#now, (isWatched) => {
+      if (isWatched) this.#shown.set(key, time);
+      else this.#shown.delete(key);
+      this.#schedule();
+    });
+    return time;
+  }
+
+  #schedule(): void {
+    clearTimeout(this.#timer);
+    const now = this.#now();
+    const waits = [...this.#shown.values()].flatMap((time) => time.untilChange(now) ?? []);
+    if (waits.length === 0 || this.#disposed) return;
+    this.#timer = setTimeout(
+      () => {
+        for (const time of [...this.#shown.values()]) time.update();
+        this.#schedule();
+      },
+      Math.min(...waits),
+    );
+  }
+}
+
+interface TimeRule<T> {
+  valueAt(now: number): T;
+  /** Nothing when it never changes again. */
+  untilChange(now: number): number | undefined;
+}
+
+/** One moving time, for everybody who shows it. */
+class ShownTime<T> implements ValueListenable<T> {
+  readonly #rule: TimeRule<T>;
+  readonly #now: () => number;
+  readonly #onWatched: (isWatched: boolean) => void;
+  readonly #value: ValueNotifier<T>;
+
+  constructor(rule: TimeRule<T>, now: () => number, onWatched: (isWatched: boolean) => void) {
+    this.#rule = rule;
+    this.#now = now;
+    this.#onWatched = onWatched;
+    this.#value = new ValueNotifier(rule.valueAt(now()));
+  }
+
+  get value(): T {
+    return this.#value.value;
+  }
+
+  untilChange(now: number): number | undefined {
+    return this.#rule.untilChange(now);
+  }
+
+  update(): void {
+    this.#value.value = this.#rule.valueAt(this.#now());
+  }
+
+  listen(listener: (next: T, previous: T) => void): Unsubscribe {
+    const isFirst = !this.#value.hasListeners;
+    const stop = this.#value.listen(listener);
+    if (isFirst) {
+      this.update();
+      this.#onWatched(true);
+    }
+    return () => {
+      const wasWatched = this.#value.hasListeners;
+      stop();
+      if (wasWatched && !this.#value.hasListeners) this.#onWatched(false);
+    };
+  }
+}
+
+export function elapsedAt({ workedAt, baseMs = 0, limitMs }: WorkSpan, now: number): number {
+  const elapsed = Math.max(0, now + baseMs - workedAt);
+  if (limitMs === undefined || elapsed <= limitMs) return whole(elapsed);
+  return limitMs + whole(elapsed - limitMs);
+}
+
+function untilElapsedChange({ workedAt, baseMs = 0, limitMs }: WorkSpan, now: number): number {
+  const elapsed = now + baseMs - workedAt;
+  // It begins only later.
+  if (elapsed < 0) return second - elapsed;
+  if (limitMs === undefined) return untilNextStep(elapsed);
+  if (elapsed >= limitMs) return untilNextStep(elapsed - limitMs);
+  return Math.min(untilNextStep(elapsed), limitMs - elapsed);
+}
+
+function untilNextStep(ms: number): number {
+  const step = stepOf(ms);
+  return step - (ms % step);
+}
+
+function whole(ms: number): number {
+  return ms - (ms % stepOf(ms));
+}
+
+function stepOf(ms: number): number {
+  return ms >= minute ? minute : second;
+}
