@@ -15,6 +15,7 @@ interface PagedSearchSource<T> {
 }
 
 const typingPause = 150;
+const nothing: readonly never[] = [];
 
 /** A view's search, page by page, while the member types; without a query it finds everything. */
 export abstract class PagedSearch<T> extends ChangeNotifier {
@@ -34,7 +35,7 @@ export abstract class PagedSearch<T> extends ChangeNotifier {
   }
 
   get items(): readonly T[] {
-    return this.#shown?.items ?? [];
+    return this.#shown?.items ?? nothing;
   }
 
   get paging(): boolean {

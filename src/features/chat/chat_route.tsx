@@ -5,6 +5,7 @@ import type { PageEntry } from '../../motion/pages/page_stack';
 import { OnDemand, type ViewOnDemand } from '../../widgets/on_demand';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { searchPane } from '../search/search_pane';
 import { chatHandover } from './model/chat_handover';
 import type { ChatToOpen } from './open';
 
@@ -16,6 +17,7 @@ export function ChatRoute({ view, chat }: { view: ViewOnDemand<ChatToOpen>; chat
   const stack = usePageStack();
   const handover = useProvider(chatHandover);
   const { selected } = useProvider(ChatListProviders.controller);
+  const search = useProvider(searchPane);
   const { pad } = useOverlayFrame();
   const [neverShown] = useState(pad);
   const moveToPane = useEffectEvent(() => {
@@ -33,6 +35,7 @@ export function ChatRoute({ view, chat }: { view: ViewOnDemand<ChatToOpen>; chat
       locateMessageId: neverShown ? locateMessageId : undefined,
       locateSeq: 0,
     };
+    search.close();
     stack.popAll();
     for (const { driver } of pages) driver.finish();
   });

@@ -37,12 +37,12 @@ export function openChat(
   stack: PageStack,
   chat: ChatToOpen,
   { instant = false }: { instant?: boolean } = {},
-) {
+): PageEntry {
   const page = stack.open(
     MotionRoutes.push(() => createElement(ChatRoute, { view: chatPage, chat }), {
       instantEnter: instant,
     }),
-  );
-  pushedChats.set(page as PageEntry, chat);
+  ) as PageEntry;
+  pushedChats.set(page, chat);
   return page;
 }

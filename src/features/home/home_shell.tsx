@@ -73,6 +73,7 @@ export function HomeShell() {
             <DuoPaneBounds value={rightBounds}>
               <DuoTopBarHost value={rightTopBar}>
                 <RightPane
+                  shell={shell}
                   hidden={tab === 'project'}
                   bannerShown={bannerShown && bannerOverRight}
                 />

@@ -19,6 +19,7 @@ function shellOn({ pad = false, tab = 'messages' as HomeTab, covered = false }) 
         },
       },
       padChat,
+      uncoverPadChat: () => calls.push('uncover'),
       channels: {
         channelOf: (id) => (id === wei.channelId ? { name: wei.title } : undefined),
         clearMentioned: (id) => calls.push(`read mention ${id}`),
@@ -44,6 +45,15 @@ test('a notification about a chat covers a phone, and waits beside the list of a
   pad.shell.openTarget({ channelId: 'unknown' });
   expect(pad.padChat.value).toEqual({ channelId: 'unknown', title: '', locateSeq: 0 });
   expect(pad.shell.tab.value).toBe('project');
+});
+
+test('on a tablet, a message that was found is shown in the chat, also when that is open', () => {
+  const { shell, padChat, calls } = shellOn({ pad: true });
+  shell.openChat(wei);
+  shell.openChat({ ...wei, locateMessageId: 'm1' });
+  expect(padChat.value).toMatchObject({ channelId: 'c1', locateMessageId: 'm1' });
+  expect(padChat.value?.locateSeq).toBeGreaterThan(0);
+  expect(calls.filter((call) => call === 'uncover')).toHaveLength(2);
 });
 
 test('what is shared into a chat leaves only that chat over the messages', () => {

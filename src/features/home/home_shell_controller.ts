@@ -1,4 +1,5 @@
 import { Emitter, ValueNotifier } from '../../core/notifier';
+import { nowMs } from '../../core/time_stamp_util';
 import type { PushOpenTarget } from '../../data/push/push_open_target';
 import type { PadChat } from '../chat_list/chat_list_controller';
 import { type HomeTab, homeTabs } from './home_tabs';
@@ -11,6 +12,8 @@ interface HomeShellSetup {
   };
   /** The conversation in the pane beside the list, which only a tablet shows. */
   readonly padChat: ValueNotifier<PadChat | undefined>;
+  /** Closes whatever stands in front of it there. */
+  uncoverPadChat(): void;
   readonly channels: {
     channelOf(channelId: string): { readonly name: string } | undefined;
     clearMentioned(channelId: string): void;
@@ -24,6 +27,8 @@ interface HomeShellSetup {
 interface ChatTarget {
   readonly channelId: string;
   readonly title: string;
+  /** The message to show first. */
+  readonly locateMessageId?: string;
 }
 
 /**
@@ -57,10 +62,12 @@ export class HomeShellController {
   }
 
   openChat(chat: ChatTarget): void {
-    const { channels, padChat, pushChat } = this.#setup;
+    const { channels, padChat, uncoverPadChat, pushChat } = this.#setup;
     channels.clearMentioned(chat.channelId);
-    if (this.#pad) padChat.value = { ...chat, locateSeq: 0 };
-    else pushChat(chat);
+    if (this.#pad) {
+      padChat.value = { ...chat, locateSeq: chat.locateMessageId === undefined ? 0 : nowMs() };
+      uncoverPadChat();
+    } else pushChat(chat);
   }
 
   /** What a tapped notification is about. */

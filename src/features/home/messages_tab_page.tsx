@@ -1,11 +1,11 @@
 import { useProvider } from '../../core/use_provider';
 import { useValue } from '../../core/use_value';
-import * as MotionRoutes from '../../motion/pages/motion_routes';
 import { usePageStack } from '../../motion/pages/page_context';
-import { QuietPage } from '../../widgets/quiet_page';
 import type { ChatListDensityBucket } from '../chat_list/chat_list_density_pref';
 import { ChatListPage } from '../chat_list/chat_list_page';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { openSearch } from '../search/open';
+import { searchPane } from '../search/search_pane';
 import type { HomeShellController } from './home_shell_controller';
 
 /** The conversations. On a tablet, `bucket` says which of the two densities the window takes. */
@@ -21,10 +21,24 @@ export function MessagesTabPage({
   const stack = usePageStack();
   const densityPref = useProvider(ChatListProviders.densityPref);
   const density = useValue(densityPref)[bucket];
+  const pane = useProvider(searchPane);
+  const search = () => {
+    if (pad) {
+      pane.openGlobal();
+      return;
+    }
+    const page = openSearch(stack, {
+      onOpen: (hit) => {
+        shell.openChat(hit);
+        page.pop();
+      },
+    });
+  };
   return (
     <ChatListPage
       onOpenChat={(channelId, title) => shell.openChat({ channelId, title })}
-      onSearch={() => void stack.push(MotionRoutes.push(() => <SearchPage />))}
+      onSearch={search}
+      searchQuery={pad ? pane.query : undefined}
       scrollToTopSignal={shell.scrollToTop.messages}
       padMode={pad}
       density={density}
@@ -32,8 +46,4 @@ export function MessagesTabPage({
       onPickDensity={(picked) => void densityPref.set(bucket, picked)}
     />
   );
-}
-
-function SearchPage() {
-  return <QuietPage title="搜索" line="搜索稍后开放" pushed />;
 }

@@ -8,6 +8,8 @@ import { type AppLifecycleState, inBackground } from '../../platform/app_lifecyc
 import { chatHandover } from '../chat/model/chat_handover';
 import { openChat } from '../chat/open';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { searchPane } from '../search/search_pane';
+import { sidePane } from '../side_pane/side_pane';
 import { HomeShellController } from './home_shell_controller';
 
 /** The state of the shell, for as long as one member is signed in. */
@@ -16,12 +18,18 @@ export function useHomeShell(pad: boolean): HomeShellController {
   const chats = useProvider(ChatListProviders.controller);
   const channels = useProvider(DataProviders.channelRepository);
   const handover = useProvider(chatHandover);
+  const search = useProvider(searchPane);
+  const side = useProvider(sidePane);
   const [shell] = useState(
     () =>
       new HomeShellController(
         {
           pages,
           padChat: chats.selected,
+          uncoverPadChat: () => {
+            search.close();
+            side.close();
+          },
           channels,
           capture: (channelId) => handover.capture(channelId),
           pushChat: (chat, options) => {

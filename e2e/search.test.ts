@@ -1,0 +1,85 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { Message } from '../server/world/message';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+const groupId = 'ch_product';
+const words = '仓库的钥匙在蓝色抽屉里';
+
+/** Far up in the history of the group. */
+function oldMessage(): Message {
+  const chat = app.server.world.channels.get(groupId);
+  const old = chat?.messages.find(({ msgType, senderType }) => {
+    return msgType === 'text' && senderType === 'human';
+  });
+  if (!old) throw new Error('nobody has ever written to the group');
+  old.text = words;
+  return old;
+}
+
+const fieldOf = (page: Page) => page.getByRole('search').getByRole('textbox');
+const hitsOf = (page: Page) => page.getByRole('button').filter({ hasText: words });
+
+/** The message is in the middle of things, where the member sees it. */
+async function seeIn(page: Page, { id }: Message): Promise<void> {
+  const row = page.locator(`[data-key="msg-${id}"]`);
+  await expect
+    .poll(async () => {
+      const box = await row.boundingBox();
+      const height = page.viewportSize()?.height ?? 0;
+      return box !== null && box.x >= 0 && box.y > 40 && box.y + box.height < height - 40;
+    })
+    .toBe(true);
+}
+
+test('an old message is found from the list, and read where it was written', async () => {
+  const old = oldMessage();
+  const page = await app.open();
+  await page.getByRole('button', { name: '搜索' }).tap();
+  await fieldOf(page).pressSequentially('蓝色抽屉');
+  await hitsOf(page).tap();
+  await seeIn(page, old);
+  // The search has gone: the way back leads to the list.
+  await page.goBack();
+  await page.locator(`[data-row="${groupId}"]`).tap();
+  await page.getByPlaceholder('发消息…').waitFor();
+});
+
+test('pictures of a group are found page by page, also after a failure, and lead to their place', async () => {
+  const { faults, world } = app.server;
+  const page = await app.open();
+  await page.locator(`[data-row="${groupId}"]`).tap();
+  await page.getByRole('button', { name: '查找聊天记录' }).tap();
+  faults.cut('/api/channels/:channelId/messages/search');
+  await page.getByRole('button', { name: '图片' }).tap();
+  await page.getByText('搜索失败').waitFor();
+  faults.clear();
+  await page.getByRole('button', { name: '重试' }).tap();
+
+  const hits = page.getByRole('button').filter({ has: page.locator('time') });
+  await expect.poll(() => hits.count()).toBe(20);
+  await hits.last().scrollIntoViewIfNeeded();
+  await expect.poll(() => hits.count()).toBe(40);
+  const pictures = world.channels.get(groupId)?.messages.filter((m) => m.msgType === 'image');
+  await hits.nth(24).tap();
+  await seeIn(page, pictures?.at(-25) as Message);
+});
+
+test('on a tablet the search takes the place of the chat, and gives it back', async () => {
+  const old = oldMessage();
+  const page = await app.open({ device: 'pad' });
+  await page.locator(`[data-row="${groupId}"]`).tap();
+  await page.getByPlaceholder('发消息…').waitFor();
+  await page.getByRole('button', { name: '查找聊天记录' }).tap();
+  await fieldOf(page).pressSequentially('抽屉');
+  // The field over the list tells what is searched for.
+  await page.getByRole('button', { name: '搜索', exact: true }).getByText('抽屉').waitFor();
+  await hitsOf(page).tap();
+  await seeIn(page, old);
+
+  await page.getByRole('button', { name: '搜索', exact: true }).tap();
+  await fieldOf(page).waitFor();
+  await page.getByRole('button', { name: '取消' }).tap();
+  await seeIn(page, old);
+});
