@@ -1,0 +1,175 @@
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { Emitter, type Listenable, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { sameValue } from '../../../core/same_value';
+import type { PageTiming, PageTimingMark } from '../../../data/page_timing';
+import * as ProjectFailRule from '../../../data/projects/project_failure';
+import type { ProjectRepository } from '../../../data/projects/project_repository';
+import type { ProjectHome, ProjectView } from '../../../protocol/project';
+import * as ProjectTaskLogic from '../rules/project_task_logic';
+import type { ProjectLaneFolds } from './project_lane_folds';
+import type { ProjectTab } from './project_tab';
+import { ProjectTabSlot } from './project_tab_slot';
+
+/** `gone`: the project was deleted, or the member may not see it any more. */
+export type ProjectDetailPhase = 'loading' | 'ready' | 'failed' | 'gone';
+
+/** What the member may do in the project. */
+export interface ProjectAccess {
+  /** Edit the project and its members. */
+  readonly govern: boolean;
+  readonly member: boolean;
+}
+
+interface ProjectDetailSetup {
+  readonly projectId: string;
+  readonly repository: ProjectRepository;
+  readonly initialTab?: ProjectTab;
+  readonly orgNameOf: (orgId: string) => string | undefined;
+  /** Tell when more organisations are known. */
+  readonly orgChanges: readonly Listenable[];
+  readonly folds: ProjectLaneFolds;
+  /** Measures how long the project takes to open, where that is of interest. */
+  readonly timing?: Pick<PageTiming, 'begin'>;
+}
+
+/** One open project: what its head, its tabs and their panes show and share. */
+export class ProjectDetailController {
+  readonly projectId: string;
+  readonly repository: ProjectRepository;
+  readonly folds: ProjectLaneFolds;
+  readonly home = new ValueNotifier<ProjectHome | undefined>(undefined);
+  /** The project with its texts; loaded for `ensureCard`. */
+  readonly card = new ValueNotifier<ProjectView | undefined>(undefined);
+  readonly phase = new ValueNotifier<ProjectDetailPhase>('loading');
+  readonly access = new ValueNotifier<ProjectAccess>({ govern: false, member: false }, sameValue);
+  /** Of the organisation that owns the project. */
+  readonly orgName = new ValueNotifier<string | undefined>(undefined);
+  /** What is shown could not be read again: the server's words, if they are worth showing. */
+  readonly refreshFailed = new Emitter<string | undefined>();
+  readonly slot: ProjectTabSlot;
+  readonly #setup: ProjectDetailSetup;
+  readonly #subscriptions: Unsubscribe[] = [];
+  #stopCard: Unsubscribe | undefined;
+
+  constructor(setup: ProjectDetailSetup) {
+    const { projectId, repository, folds, initialTab = 'tasks' } = setup;
+    this.#setup = setup;
+    this.projectId = projectId;
+    this.repository = repository;
+    this.folds = folds;
+    this.slot = new ProjectTabSlot(initialTab);
+  }
+
+  get lanes() {
+    return this.repository.lanesOf(this.projectId);
+  }
+
+  get members() {
+    return this.repository.membersOf(this.projectId);
+  }
+
+  get channels() {
+    return this.repository.channelsOf(this.projectId);
+  }
+
+  start(): void {
+    const { orgChanges } = this.#setup;
+    this.#subscriptions.push(
+      this.repository.watchHome(this.projectId, {
+        onValue: (home) => this.#onHome(home),
+        onError: (error) => this.#onHomeError(error),
+      }),
+      this.slot.tab.listen(() => this.#loadTab()),
+      ...orgChanges.map((changes) => changes.listen(() => this.#syncOrg())),
+    );
+    this.lanes.attach();
+    this.#loadTab();
+    if (this.slot.tab.value === 'tasks') this.#measureOpening();
+  }
+
+  selectTab(tab: ProjectTab): void {
+    this.slot.select(tab === 'localEnv' && !this.access.value.member ? 'tasks' : tab);
+  }
+
+  /** Watches the project's texts as long as the page is open. */
+  ensureCard(): void {
+    this.#stopCard ??= this.repository.watchCard(this.projectId, {
+      onValue: (card) => {
+        this.card.value = card;
+      },
+      onError: (error) => this.refreshFailed.emit(ProjectFailRule.apiMessage(error)),
+    });
+  }
+
+  /** Loads the project again; false when that failed. */
+  async retry(): Promise<boolean> {
+    if (this.slot.tab.value === 'tasks') void this.lanes.refresh();
+    await this.repository.reloadHome(this.projectId);
+    return this.phase.value === 'ready';
+  }
+
+  dispose(): void {
+    for (const stop of this.#subscriptions) stop();
+    this.#stopCard?.();
+    this.lanes.detach();
+    this.slot.dispose();
+    this.refreshFailed.dispose();
+  }
+
+  #onHome(home: ProjectHome): void {
+    this.home.value = home;
+    const { govern, member } = home.me;
+    this.access.value = { govern, member };
+    this.#syncOrg();
+    if (this.slot.tab.value === 'localEnv' && !member) this.slot.select('tasks');
+    this.phase.value = 'ready';
+  }
+
+  #onHomeError(error: unknown): void {
+    if (!this.home.value) {
+      this.phase.value = 'failed';
+      return;
+    }
+    const isGone = error instanceof KelvoApiError && [403, 404].includes(error.status);
+    if (isGone) this.phase.value = 'gone';
+    else this.refreshFailed.emit(ProjectFailRule.apiMessage(error));
+  }
+
+  #syncOrg(): void {
+    const orgId = this.home.value?.project.orgId;
+    this.orgName.value = orgId ? this.#setup.orgNameOf(orgId) : undefined;
+  }
+
+  /** Panes load what is theirs; these are shared. */
+  #loadTab(): void {
+    const tab = this.slot.tab.value;
+    if (tab === 'members') void this.members.ensure();
+    if (tab === 'channels') void this.channels.ensure();
+    if (tab === 'background') this.ensureCard();
+    if (tab !== 'tasks' || this.lanes.shown) return;
+    if (!this.folds.loaded) void this.lanes.recallFirst(this.folds.load());
+    this.lanes.show(ProjectTaskLogic.queryOf('board', 'all'));
+  }
+
+  /** Until the project stands with the first page of its board, unless the member goes elsewhere. */
+  #measureOpening(): void {
+    const mark: PageTimingMark | undefined = this.#setup.timing?.begin('project.open');
+    if (!mark) return;
+    const stops: Unsubscribe[] = [];
+    const close = () => {
+      for (const stop of stops) stop();
+      mark.cancel();
+    };
+    const check = () => {
+      const board = this.lanes.shown;
+      const phase = this.phase.value;
+      const isOver = this.slot.tab.value !== 'tasks' || phase === 'failed' || phase === 'gone';
+      if (phase === 'ready' && board?.loaded) mark.end();
+      else if (!isOver && !board?.error) return;
+      close();
+    };
+    stops.push(this.slot.tab.listen(check), this.phase.listen(check), this.lanes.listen(check));
+    this.#subscriptions.push(close);
+    check();
+  }
+}
