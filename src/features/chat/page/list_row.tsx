@@ -1,6 +1,8 @@
+import { useContext } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
 import { ArrivalGate } from '../../../motion/settle_in';
+import { OpenDecisionsContext } from '../decisions/use_chat_decisions';
 import type { ChatViewController } from '../model/chat_view_controller';
 import { allMessageViews } from '../rows/all_message_views';
 import { ChatMessageRow } from '../rows/chat_message_row';
@@ -26,11 +28,18 @@ export function ListRow(props: ListRowProps) {
 }
 
 function RowContent({ chat, shift, rowKey }: ListRowProps) {
+  const openDecisions = useContext(OpenDecisionsContext);
   const message = chat.messageRows.get(rowKey);
   if (message) {
     const claimBlocks = () => shift.isArriving(rowKey);
     return (
-      <ChatMessageRow row={message} chat={chat} views={allMessageViews} claimBlocks={claimBlocks} />
+      <ChatMessageRow
+        row={message}
+        chat={chat}
+        views={allMessageViews}
+        claimBlocks={claimBlocks}
+        onOpenDecisions={openDecisions}
+      />
     );
   }
   const separator = chat.separatorRows.get(rowKey);

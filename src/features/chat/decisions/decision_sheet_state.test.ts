@@ -1,0 +1,165 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ValueNotifier } from '../../../core/notifier';
+import { ChannelRepository } from '../../../data/channels/channel_repository';
+import { DecisionStore } from '../../../data/channels/decision_store';
+import { ChannelSummary } from '../../../protocol/channel';
+import {
+  ChatDecisionDismissResult,
+  ChatDecisionList,
+  ChatDecisionView,
+} from '../../../protocol/decision';
+import { ClientDecisionUpdateEnvelope } from '../../../protocol/server_envelopes';
+import { DecisionSheetState } from './decision_sheet_state';
+import { ageText } from './decision_wording';
+
+const decision = (id: string, values: Partial<ChatDecisionView> = {}) =>
+  ChatDecisionView.of({
+    id,
+    channelId: 'c',
+    messageId: `m-${id}`,
+    state: 'open',
+    options: ['是', '否'],
+    ...values,
+  });
+
+const bucket = new ValueNotifier<string | undefined>(undefined);
+const openCount = new ValueNotifier(0);
+/** Decisions whose answers the server refuses. */
+let refused: string[];
+let store: DecisionStore;
+let sheet: DecisionSheetState;
+
+/** The sheet over these decisions, of which the first is unfolded. */
+async function openSheet(decisions: ChatDecisionView[], focusId?: string) {
+  const channels = new ChannelRepository(() => 'me');
+  const openDecisions = decisions.length;
+  channels.setChannels([ChannelSummary.of({ id: 'c', openDecisions })], new Set());
+  const client = {
+    listDecisions: async () => ChatDecisionList.of({ decisions, openTotal: openDecisions }),
+    dismissDecision: async () => ChatDecisionDismissResult.of({ openDecisions: 0 }),
+  };
+  store = new DecisionStore({
+    client,
+    channels,
+    send: async ({ decisionId }) =>
+      refused.includes(decisionId)
+        ? { offline: false, reason: '忙' }
+        : { offline: false, serverId: 's' },
+  });
+  await store.ensureLoaded('c');
+  bucket.value = undefined;
+  openCount.value = openDecisions;
+  channels.rowChanges.listen(() => {
+    openCount.value = channels.openDecisionsOf('c');
+  });
+  sheet = new DecisionSheetState({
+    channelId: 'c',
+    bucket,
+    openCount,
+    focusId,
+    mentionAsker: false,
+    store,
+    chooseBucket: vi.fn(),
+  });
+}
+
+const close = (id: string, openDecisions: number) =>
+  store.applyUpdate(
+    ClientDecisionUpdateEnvelope.of({
+      decision: decision(id, { state: 'dismissed' }),
+      openDecisions,
+    }),
+  );
+const look = () => {
+  const { items, expandedId, allDone } = sheet.view.value;
+  return {
+    rows: items.map(({ row, leaving }) => row.decision.id + (leaving ? ' leaves' : '')),
+    expandedId,
+    allDone,
+  };
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  refused = [];
+});
+afterEach(() => {
+  sheet.dispose();
+  store.clearOnLogout();
+  vi.useRealTimers();
+});
+
+test('what is left unfolds in the place of what was decided, which stands there until it has faded', async () => {
+  await openSheet([decision('a'), decision('b'), decision('c')], 'b');
+  sheet.pick(0);
+  await sheet.send();
+  expect(look()).toMatchObject({ rows: ['a', 'b leaves', 'c'], expandedId: 'c' });
+  close('c', 1);
+  expect(look()).toMatchObject({ rows: ['a', 'b leaves', 'c leaves'], expandedId: 'a' });
+  const [, b, c] = sheet.view.value.items;
+  if (b) sheet.gone(b);
+  expect(look().rows).toEqual(['a', 'c leaves']);
+  if (c) sheet.gone(c);
+  expect(look()).toEqual({ rows: ['a'], expandedId: 'a', allDone: false });
+});
+
+test('answers that are ready go out together, and the one that fails is unfolded', async () => {
+  await openSheet([decision('a'), decision('b'), decision('c')]);
+  expect(sheet.canSend.value).toBe(false);
+  sheet.write('好');
+  // The unfolded one alone has a button of its own.
+  expect([sheet.canSend.value, sheet.batchCount.value]).toEqual([true, 0]);
+  sheet.expand('b');
+  expect([sheet.text.value, sheet.canSend.value, sheet.batchCount.value]).toEqual(['', false, 1]);
+  sheet.pick(1);
+  expect(sheet.batchCount.value).toBe(2);
+
+  refused = ['a'];
+  const sending = sheet.sendAll();
+  expect([sheet.view.value.batchSending, sheet.canSend.value]).toEqual([true, false]);
+  sheet.expand('c');
+  expect(look().expandedId).toBe('b');
+  await sending;
+  expect(look()).toMatchObject({ rows: ['a', 'b leaves', 'c'], expandedId: 'a' });
+  expect(sheet.text.value).toBe('好');
+  expect(sheet.expanded?.row.error).toContain('忙');
+});
+
+test('the last decision ends it all, unless it is taken back', async () => {
+  await openSheet([decision('a')]);
+  sheet.dismiss('a', () => {});
+  expect(look()).toEqual({ rows: ['a leaves'], expandedId: undefined, allDone: true });
+  for (const item of sheet.view.value.items) sheet.gone(item);
+  sheet.undoDismiss('a');
+  expect(look()).toEqual({ rows: ['a'], expandedId: 'a', allDone: false });
+  expect(sheet.view.value.items[0]?.isNew).toBe(true);
+});
+
+test('what waits in other sessions keeps it open and can be reached', async () => {
+  await openSheet([decision('a'), decision('p', { projectKey: 'shop' })]);
+  sheet.dismiss('a', () => {});
+  expect(look().allDone).toBe(false);
+  expect(sheet.view.value.elsewhere).toEqual({ count: 1, sessions: 1, next: 'shop' });
+  bucket.value = 'shop';
+  expect(look()).toEqual({ rows: ['p'], expandedId: 'p', allDone: false });
+  expect(sheet.view.value.elsewhere).toMatchObject({ count: 0, next: undefined });
+});
+
+test('a draft about what was closed elsewhere stays until the member goes on', async () => {
+  await openSheet([decision('a'), decision('b')]);
+  sheet.write('我想想');
+  close('a', 1);
+  expect(look()).toMatchObject({ rows: ['a', 'b'], expandedId: 'a' });
+  expect([sheet.text.value, sheet.canSend.value]).toEqual(['我想想', false]);
+  sheet.expand('b');
+  expect(look()).toMatchObject({ rows: ['a leaves', 'b'], expandedId: 'b' });
+});
+
+test.each([
+  [59_999, '刚刚'],
+  [60_000, '已等 1 分钟'],
+  [24 * 3_600_000 - 1, '已等 23 小时'],
+  [24 * 3_600_000, '已等 1 天'],
+])('after %i ms: %s', (waited, text) => {
+  expect(ageText(5, 5 + waited)).toBe(text);
+});

@@ -1,0 +1,46 @@
+import { createContext, useEffect } from 'react';
+import { useOwned } from '../../../core/use_owned';
+import { useProvider } from '../../../core/use_provider';
+import { useRead } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import type { ChatPageSeam } from '../chat_page_seam';
+import { ChatDecisions } from './chat_decisions';
+
+/** Opens what waits for the member's decision, what that message asks first. */
+export const OpenDecisionsContext = createContext<ChatDecisions['open'] | undefined>(undefined);
+
+const loadSheet = () => import('./show_decision_sheet');
+
+/** The decisions of the conversation on the page. */
+export function useChatDecisions(
+  page: ChatPageSeam & { readonly chat: { readonly isDm: boolean } },
+): ChatDecisions {
+  const overlays = useOverlays();
+  const surroundings = {
+    store: useProvider(DataProviders.decisionStore),
+    channels: useProvider(DataProviders.channelRepository),
+    sessions: useProvider(DataProviders.chatSessionStore),
+  };
+  const decisions = useOwned(
+    () =>
+      new ChatDecisions({
+        page,
+        chat: page.chat,
+        ...surroundings,
+        loadSheet: async () => {
+          const { showDecisionSheet } = await loadSheet();
+          return (request) => showDecisionSheet(overlays, request);
+        },
+      }),
+  );
+  useEffect(() => decisions.load(), [decisions]);
+  const isAsked = useRead(decisions.openCount, () => decisions.openCount.value > 0);
+  useEffect(() => {
+    if (!isAsked) return;
+    // Ahead of the tap; should it fail, the tap tries again.
+    const idle = requestIdleCallback(() => void loadSheet().catch(() => {}));
+    return () => cancelIdleCallback(idle);
+  }, [isAsked]);
+  return decisions;
+}

@@ -1,0 +1,152 @@
+import { useEffect, useState } from 'react';
+import { useOwned } from '../../../core/use_owned';
+import { useProvider } from '../../../core/use_provider';
+import { useRead } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import { plainScope } from '../../../data/messages/timeline';
+import type { DmProjectOptionSearch } from '../../../data/projects/dm_project_option_search';
+import { ArriveFade } from '../../../motion/arrive_fade';
+import { Pressable } from '../../../motion/pressable';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { type OverlayFrame, useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import { ProjectLaneLoadingRow, ProjectLaneMore } from '../../project/marks/project_lane_more';
+import {
+  ChatSessionTile,
+  ChatSwitchGroup,
+  ChatSwitchHead,
+  ChatSwitchRow,
+} from './chat_switch_views';
+import { sessionRows } from './session_rows';
+import styles from './switch_sheet.module.css';
+
+/** With the space below it. */
+const searchHeight = 44;
+
+/** The sessions of a direct chat with an agent: the everyday one, and one for each project. */
+export function ChatProjectSheetBody({
+  channelId,
+  peerName,
+  popover,
+  onPick,
+}: {
+  channelId: string;
+  peerName: string;
+  popover: boolean;
+  onPick: (scope: string) => void;
+}) {
+  const store = useProvider(DataProviders.chatSessionStore);
+  const session = useRead(store.sessionChanges, () => store.dmSessionOf(channelId));
+  const search = useOwned(() => store.optionSearch(channelId));
+  const options = useRead(search, () => search.items);
+  const searchable = useRead(search, () => search.searchable);
+  const [query, setQuery] = useState('');
+  const frame = useOverlayFrame();
+  useEffect(() => {
+    search.ask('');
+    void store.refreshBuckets(channelId);
+  }, [search, store, channelId]);
+  if (!session) return null;
+  const searching = query.trim() !== '';
+  const rows = sessionRows(session, options, { searching, now: new Date() });
+  return (
+    <div className={styles.sheet} data-popover={popover || undefined}>
+      <ChatSwitchHead title={`${peerName}的会话`} popover={popover} />
+      {searchable && (
+        <label className={styles.search}>
+          <KelvoLineIcon kind="search" size={17} />
+          <input
+            type="search"
+            enterKeyHint="search"
+            placeholder="搜索项目"
+            aria-label="搜索项目"
+            autoComplete="off"
+            data-testid="dm-options-search"
+            value={query}
+            onChange={({ target }) => {
+              setQuery(target.value);
+              search.ask(target.value);
+            }}
+          />
+        </label>
+      )}
+      <div
+        className={styles.scroll}
+        style={{ maxHeight: roomFor(frame, popover) - (searchable ? searchHeight : 0) }}
+      >
+        {rows.length > 0 && (
+          <ChatSwitchGroup popover={popover}>
+            {rows.map(({ scope, title, subtitle, current, unstarted, unread }) => (
+              <ChatSwitchRow
+                key={scope}
+                leading={
+                  <span className={unstarted ? styles.unstarted : undefined}>
+                    <ChatSessionTile
+                      project={scope === plainScope ? undefined : { id: scope, name: title }}
+                    />
+                  </span>
+                }
+                title={title}
+                subtitle={subtitle}
+                selected={current}
+                unread={unread}
+                onClick={() => onPick(scope)}
+              />
+            ))}
+          </ChatSwitchGroup>
+        )}
+        <Tail search={search} searching={searching} />
+      </div>
+    </div>
+  );
+}
+
+/** What there is to say about the rest of the projects. */
+function Tail({ search, searching }: { search: DmProjectOptionSearch; searching: boolean }) {
+  const isEmpty = useRead(search, () => search.items.length === 0);
+  const settled = useRead(search, () => search.settled);
+  const failed = useRead(search, () => search.failed);
+  const hasMore = useRead(search, () => search.hasMore);
+  const paging = useRead(search, () => search.paging);
+  if (isEmpty && !settled) {
+    return (
+      <ArriveFade>
+        <div data-testid="dm-options-loading">
+          <ProjectLaneLoadingRow label="正在载入项目…" />
+        </div>
+      </ArriveFade>
+    );
+  }
+  if (failed) {
+    return (
+      <Pressable
+        kind="text"
+        className={`${styles.note} ${styles.retry}`}
+        data-testid="dm-options-fail"
+        onClick={() => search.retry()}
+      >
+        项目没有载入，点此重试
+      </Pressable>
+    );
+  }
+  if (isEmpty && searching) return <div className={styles.note}>没有匹配的项目</div>;
+  if (!hasMore) return null;
+  return (
+    <ProjectLaneMore
+      label="展开更多项目"
+      failText="没有取到更多项目，请检查网络后重试"
+      busy={paging}
+      onMore={() => search.more()}
+      data-testid="dm-options-more"
+    />
+  );
+}
+
+/** The most height that the rows take; the keyboard is open while the member searches. */
+function roomFor(frame: OverlayFrame, popover: boolean): number {
+  const { height, top, bottom, keyboard, compactLandscape } = frame;
+  const room = () => {
+    if (popover) return Math.min(560, height - top - bottom) - 52;
+    return height - (compactLandscape ? 24 + 31 + 50 : top + 10 + 43 + 52);
+  };
+  return Math.max(0, room() - keyboard);
+}
