@@ -1,18 +1,24 @@
 import { createRoot } from 'react-dom/client';
 import { override, ProviderContainer } from '../core/providers';
 import { nowMs } from '../core/time_stamp_util';
+import { appLockBootstrap } from '../data/app_lock/stored_app_lock';
 import { readPersisted as readLogin } from '../data/auth/auth_repository';
 import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
 import { followSignIn } from '../data/sign_in_steps';
+import { findAppLock, followAppLockOfOtherTabs } from '../features/app_lock/load_app_lock';
+import { chatOpener } from '../features/chat/chat_opener';
 import { keptDrafts } from '../features/chat/composer/kept_drafts';
+import { openChat } from '../features/chat/open';
 import { readPersisted as readDensity } from '../features/chat_list/chat_list_density_pref';
 import * as ChatListProviders from '../features/chat_list/chat_list_providers';
-import { readPersisted as readTheme } from '../features/me/theme_pref';
+import { readPersisted as readTheme, themeBootstrap } from '../features/me/theme_pref';
+import { projectPages } from '../features/project/open';
+import { projectOpener } from '../features/project/project_opener';
 import { openKeyValueStorage } from '../platform/key_value_storage';
 import { KelvoGlassTier } from '../widgets/glass/kelvo_glass_tier';
 import { movingFrames } from '../widgets/glass/moving_frames';
-import * as AppProviders from './app_providers';
+import { KelvoListTail } from '../widgets/rows/list_tail';
 import { followRoute } from './app_router';
 import { loadBootStorage } from './boot_storage_snapshot';
 import { KelvoApp } from './kelvo_app';
@@ -23,13 +29,21 @@ import { loadAhead, loginPage } from './screens';
 export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   const storage = await loadBootStorage(openKeyValueStorage());
   const login = await readLogin(storage);
+  const lock = await findAppLock(storage, login?.memberId).catch((error) => {
+    // The app must not stand open because its lock could not be loaded.
+    createRoot(place).render(<KelvoListTail failed onRetry={() => location.reload()} />);
+    throw error;
+  });
   const theme = await readTheme(storage);
   const density = await readDensity(storage);
   const container = new ProviderContainer([
     override(PlatformProviders.storage, storage),
     override(DataProviders.authBootstrap, login),
-    override(AppProviders.themeBootstrap, theme),
+    override(appLockBootstrap, lock?.record),
+    override(themeBootstrap, theme),
     override(ChatListProviders.densityBootstrap, density),
+    override(chatOpener, openChat),
+    override(projectOpener, projectPages),
   ]);
   const glassTier = await KelvoGlassTier.load({
     storage,
@@ -45,6 +59,8 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   container.get(keptDrafts);
   followRoute(container);
   followOtherTabs(container);
+  followAppLockOfOtherTabs(container);
+  lock?.seat(container);
   if (!login) await loginPage.load().catch(() => {});
   createRoot(place).render(
     <KelvoApp container={container} glassQuality={glassTier.startQuality} />,

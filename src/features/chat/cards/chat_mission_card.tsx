@@ -1,12 +1,11 @@
 import { useEffect } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
-import { usePageStack } from '../../../motion/pages/page_context';
 import { Pressable } from '../../../motion/pressable';
 import type { MissionCardPayload } from '../../../protocol/card_payloads';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import * as ProjectSwarmMarks from '../../project/marks/project_swarm_marks';
-import { openProjectFromChat } from '../../project/open';
+import { useOpenProject } from '../../project/project_opener';
 import * as ChatMessageTime from '../model/chat_message_time';
 import type { ChatMessageViewProps } from '../rows/message_views';
 import * as ChatCardChrome from './chat_card_chrome';
@@ -21,7 +20,7 @@ type CardAvatars = ReadonlyMap<string, string>;
 
 /** The live state of a mission and of its tasks; a tap leads to the mission. */
 export function ChatMissionCard({ vm }: ChatMessageViewProps) {
-  const stack = usePageStack();
+  const openProject = useOpenProject();
   const { card, changes, noted, onNoteGone } = useMissionChanges(vm.message.cardPayload);
   const { missionId, projectId, name, tasks, taskTotal = 0, version, ts } = card;
   const counts = useProvider(DataProviders.missionCardCounts);
@@ -61,7 +60,7 @@ export function ChatMissionCard({ vm }: ChatMessageViewProps) {
       kind="object"
       className={styles.card}
       aria-label={`Mission「${name}」，查看 Mission 详情`}
-      onClick={() => openProjectFromChat(stack, { projectId, missionId })}
+      onClick={() => openProject({ projectId, missionId })}
     >
       {face}
     </Pressable>

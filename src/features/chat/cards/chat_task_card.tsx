@@ -1,11 +1,10 @@
 import type { ReactNode } from 'react';
-import { usePageStack } from '../../../motion/pages/page_context';
 import { Pressable } from '../../../motion/pressable';
 import { ProjectTaskCardPayload } from '../../../protocol/card_payloads';
 import type { KelvoLineIconKind } from '../../../widgets/icons/line_icon';
 import * as ProjectSwarmMarks from '../../project/marks/project_swarm_marks';
 import * as ProjectSwarmRule from '../../project/marks/project_swarm_rule';
-import { openProjectFromChat } from '../../project/open';
+import { useOpenProject } from '../../project/project_opener';
 import * as ChatMessageTime from '../model/chat_message_time';
 import type { ChatMessageViewProps } from '../rows/message_views';
 import * as ChatCardChrome from './chat_card_chrome';
@@ -17,7 +16,7 @@ import { type ChatTaskState, isLive, stateOf } from './chat_task_state';
 
 /** What happened to a task of a project; a tap leads to the task. */
 export function ChatTaskCard({ vm }: ChatMessageViewProps) {
-  const stack = usePageStack();
+  const openProject = useOpenProject();
   const card = ProjectTaskCardPayload.fromJson(vm.message.cardPayload);
   const { projectId, taskId, taskTitle, assigneeId = '' } = card;
   const face = (
@@ -29,7 +28,7 @@ export function ChatTaskCard({ vm }: ChatMessageViewProps) {
       kind="object"
       className={styles.card}
       aria-label={`任务「${taskTitle}」，查看任务详情`}
-      onClick={() => openProjectFromChat(stack, { projectId, taskId })}
+      onClick={() => openProject({ projectId, taskId })}
     >
       {face}
     </Pressable>

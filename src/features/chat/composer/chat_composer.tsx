@@ -24,11 +24,14 @@ import { HoldBar } from './hold_bar';
 import { keptDrafts } from './kept_drafts';
 import { MentionPanelSlot } from './mention_panel';
 import { StagedBar } from './staged_bar';
-import { useAgentChoice } from './stop_sheet';
+import { useStopChoice } from './stop_choice';
 import { TextField } from './text_field';
 
 /** What the page asks of its composer. */
-export type ChatComposerHandle = Pick<ComposerState, 'editText' | 'focus' | 'saveDraft'>;
+export type ChatComposerHandle = Pick<
+  ComposerState,
+  'editText' | 'replaceText' | 'focus' | 'saveDraft' | 'recording'
+>;
 
 /**
  * Where the member writes: the last row of the conversation screen, as high as it needs to be. Where nothing can be
@@ -92,7 +95,7 @@ function useComposer(chat: ChatViewController): ComposerState {
 
 function InputRow({ chat, composer }: { chat: ChatViewController; composer: ComposerState }) {
   const voice = useValue(composer.voiceMode);
-  const choose = useAgentChoice();
+  const chooseStop = useStopChoice();
   return (
     <div className={styles.row}>
       <IconButton
@@ -116,9 +119,7 @@ function InputRow({ chat, composer }: { chat: ChatViewController; composer: Comp
         <SendSlot
           chat={chat}
           composer={composer}
-          onStop={() =>
-            void composer.stopWork(() => choose('停止谁的当前工作？', chat.stopTargetVms()))
-          }
+          onStop={() => void composer.stopWork(() => chooseStop(chat.stopTargetVms()))}
         />
       )}
     </div>

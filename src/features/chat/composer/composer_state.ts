@@ -115,10 +115,15 @@ export class ComposerState {
   // What the page asks
 
   /** Puts the text in place of what is written, the caret at its end, and takes the focus. */
-  editText(text: string): void {
+  replaceText(text: string): void {
     this.voiceMode.value = false;
     this.mentions.value = [...this.#mentionsOfSent(text), ...this.mentions.value];
     this.input.type(text, 0, this.input.text.value.length);
+  }
+
+  /** The same with words of the member's own, which are the chat's draft at once. */
+  editText(text: string): void {
+    this.replaceText(text);
     this.saveDraft();
   }
 

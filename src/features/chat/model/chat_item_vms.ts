@@ -113,6 +113,8 @@ export interface ChatViewDelta {
   readonly messageId?: string;
   /** The member wrote the message that was added. */
   readonly appendedIsMine: boolean;
+  /** Of a "reset": how many messages of others came while the chat was out of sight. */
+  readonly missed?: number;
 }
 
 /** Loading the page of history above the first message. */

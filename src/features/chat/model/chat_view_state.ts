@@ -225,16 +225,15 @@ export abstract class ChatViewState extends ChatHistory {
     const shown = messages.viewMessagesOf(this.channelId);
     const grew = shown.length > this.#messageCount;
     this.#messageCount = shown.length;
-    if (!this.#foreground) {
-      this.#deltas = [{ type: 'reset', appendedIsMine: false }];
-      return;
-    }
     // The server's copy that takes the place of the member's own message is no new one.
     const seen = type === 'append' && !grew ? 'patch' : type;
     if (seen !== 'reset' && this.isWindowMode) return;
     const added = seen === 'append' ? shown.findLast(({ id }) => id === messageId) : undefined;
     const appendedIsMine = added !== undefined && added.senderId === auth.value.memberId;
     this.#deltas.push({ type: seen, messageId, appendedIsMine });
+    if (this.#foreground) return;
+    const missed = this.#deltas.reduce((sum, delta) => sum + missedIn(delta), 0);
+    this.#deltas = [{ type: 'reset', appendedIsMine: false, missed }];
   }
 
   #rebuild(): void {
@@ -349,4 +348,8 @@ export abstract class ChatViewState extends ChatHistory {
     this.#agentsRequested = true;
     void this.setup.members.ensureAgents(this.channelId).catch(() => []);
   }
+}
+
+function missedIn({ type, appendedIsMine, missed = 0 }: ChatViewDelta): number {
+  return type === 'append' && !appendedIsMine ? 1 : missed;
 }

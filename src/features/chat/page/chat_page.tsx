@@ -6,23 +6,28 @@ import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import * as PlatformProviders from '../../../data/platform_providers';
 import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
-import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { usePage, usePageStack } from '../../../motion/pages/page_context';
 import { type AppLifecycleState, inBackground } from '../../../platform/app_lifecycle';
 import { DuoSafeArea } from '../../../widgets/duo/duo_safe_area';
 import { useDuoTopBar, useTellTopBar } from '../../../widgets/duo/duo_top_bar';
 import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
-import { QuietPage } from '../../../widgets/quiet_page';
 import { ChatPageContext, type ChatProfileRequest } from '../chat_page_seam';
 import { ChatComposer } from '../composer/chat_composer';
+import { ChatDecisionEntry } from '../decisions/chat_decision_entry';
+import { OpenDecisionsContext, useChatDecisions } from '../decisions/use_chat_decisions';
 import { chatHandover } from '../model/chat_handover';
 import { openChatView } from '../model/chat_view_providers';
 import type { ChatPaneProps, ChatToOpen } from '../open';
+import { useChatSwitch } from '../sessions/use_chat_switch';
 import { ChatHeaderBar, headerNeeds } from './chat_header_bar';
 import styles from './chat_page.module.css';
 import { ConversationList, TopEdge } from './conversation_list';
 import { OpenConversation } from './open_conversation';
+import { useChatDetail } from './use_chat_detail';
+import { useChatSearch } from './use_chat_search';
+import { useChatWork } from './use_chat_work';
+import { useMemberProfile } from './use_member_profile';
 
 /** The conversation as a page of its own. */
 export function PushedChat(props: ChatToOpen) {
@@ -48,19 +53,27 @@ export function PushedChat(props: ChatToOpen) {
 }
 
 /** The conversation beside the list, on a tablet. */
-export function ChatPane({ chat }: ChatPaneProps) {
-  return <ChatPage chat={chat} />;
+export function ChatPane({ chat, bannerShown }: ChatPaneProps) {
+  return <ChatPage chat={chat} bannerShown={bannerShown} />;
 }
 
 /** `chat` may ask for another message later, but not for another channel. */
-function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => void }) {
-  const stack = usePageStack();
-  const openLater = (title: string) =>
-    void stack.push(
-      MotionRoutes.push(() => <QuietPage title={title} line={`${title}稍后开放`} pushed />),
-    );
-  const conversation = useConversation(wish.channelId, () => openLater('个人资料'));
+function ChatPage({
+  chat: wish,
+  bannerShown = false,
+  onBack,
+}: {
+  chat: ChatToOpen;
+  bannerShown?: boolean;
+  onBack?: () => void;
+}) {
+  const conversation = useConversation(wish.channelId, useMemberProfile(wish.channelId));
   const { chat } = conversation;
+  const decisions = useChatDecisions(conversation);
+  const openDetail = useChatDetail(conversation);
+  const openSearch = useChatSearch(conversation);
+  const openWork = useChatWork(conversation);
+  const openSwitch = useChatSwitch(conversation);
   useEffect(() => {
     void conversation.show(wish);
   }, [conversation, wish]);
@@ -78,9 +91,13 @@ function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => voi
     <ChatPageContext value={conversation}>
       <div className={styles.page} style={measures as CSSProperties}>
         <div className={styles.column} data-still={reduce || undefined}>
-          {parts > 0 && <ConversationList conversation={conversation} />}
+          {parts > 0 && (
+            <OpenDecisionsContext value={decisions.open}>
+              <ConversationList conversation={conversation} />
+            </OpenDecisionsContext>
+          )}
           <div ref={conversation.composerRow}>
-            {parts > 1 && <ChatComposer ref={conversation.composer} chat={chat} />}
+            {parts > 1 && <ChatComposer ref={conversation.setComposer} chat={chat} />}
           </div>
         </div>
         <TopEdge scroll={conversation.scroll} height={bar.contentTop} />
@@ -90,12 +107,13 @@ function ChatPage({ chat: wish, onBack }: { chat: ChatToOpen; onBack?: () => voi
             switchVm={switchVm}
             compact={bar.lifted && bar.crossesSystemCorner && bar.titleAvail < 108}
             onBack={onBack}
-            onInfo={() => openLater('聊天信息')}
-            onSearch={() => openLater('查找聊天记录')}
-            onWork={() => openLater('工作状态')}
-            onSwitch={() => openLater('切换会话')}
+            onInfo={openDetail}
+            onSearch={openSearch}
+            onWork={openWork}
+            onSwitch={openSwitch}
           />
         </DuoTopBarMotion>
+        <ChatDecisionEntry decisions={decisions} bar={bar} crowded={bannerShown} />
       </div>
     </ChatPageContext>
   );

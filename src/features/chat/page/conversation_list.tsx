@@ -5,7 +5,9 @@ import edge from '../../../motion/scroll_edge_fade.module.css';
 import { StaleDim } from '../../../motion/stale_dim';
 import { useReduceTransparency } from '../../../widgets/glass/kelvo_glass';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import { ChatRecordOverlay } from '../media/chat_record_overlay';
 import type { ChatViewController } from '../model/chat_view_controller';
+import { ChatEmptyGuide } from './chat_empty_guide';
 import styles from './conversation_list.module.css';
 import { ListFloater } from './list_floater';
 import type { ListScroll } from './list_scroll';
@@ -19,6 +21,7 @@ export function ConversationList({ conversation }: { conversation: OpenConversat
   const inWindow = useRead(chat.keys, () => chat.isWindowMode);
   const isEmpty = useRead(chat.keys, () => chat.keys.value.length === 0);
   const [hasWaited, setHasWaited] = useState(false);
+  const composer = useValue(conversation.composer);
   const unread = useValue(scroll.unreadBelow);
   const news = unread > 0 ? `${unread} 条新消息` : undefined;
   return (
@@ -32,7 +35,13 @@ export function ConversationList({ conversation }: { conversation: OpenConversat
           hidden={useValue(locator.hidden) || (isEmpty && hasWaited)}
         />
       </StaleDim>
-      {isEmpty && <NoMessages chat={chat} onWait={() => setHasWaited(true)} />}
+      {isEmpty && (
+        <NoMessages
+          chat={chat}
+          onWait={() => setHasWaited(true)}
+          onPrompt={(text) => composer?.replaceText(text)}
+        />
+      )}
       <ListFloater
         label={inWindow ? '回到最新' : news}
         emphasis={!inWindow}
@@ -41,14 +50,25 @@ export function ConversationList({ conversation }: { conversation: OpenConversat
           scroll.toNewest();
         }}
       />
+      {composer && <ChatRecordOverlay recording={composer.recording} />}
     </div>
   );
 }
 
-/** In place of the messages, while they are on their way or when they could not be had. */
-function NoMessages({ chat, onWait }: { chat: ChatViewController; onWait: () => void }) {
+/** In place of the messages: while they are on their way, when they could not be had, or when there are none. */
+function NoMessages({
+  chat,
+  onWait,
+  onPrompt,
+}: {
+  chat: ChatViewController;
+  onWait: () => void;
+  onPrompt: (text: string) => void;
+}) {
   const isLoading = useValue(chat.historyLoading);
   const hasFailed = useValue(chat.historyFailed);
+  const isLoaded = useRead(chat.historyLoading, () => chat.isHistoryLoaded);
+  if (isLoaded && !isLoading) return <ChatEmptyGuide chat={chat} onPrompt={onPrompt} />;
   return (
     <div className={styles.empty}>
       {isLoading && (

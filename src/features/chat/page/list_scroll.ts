@@ -249,7 +249,7 @@ export class ListScroll {
     this.#anchor = row ? { row, top: row.getBoundingClientRect().top, wayUp } : undefined;
   }
 
-  #onDelta({ type, appendedIsMine }: ChatViewDelta): void {
+  #onDelta({ type, appendedIsMine, missed = 0 }: ChatViewDelta): void {
     const { isWindowMode } = this.#chat;
     if (isWindowMode !== this.#inWindow) {
       this.#inWindow = isWindowMode;
@@ -268,6 +268,8 @@ export class ListScroll {
     } else if (isNew) {
       this.#follow(false);
       this.unreadBelow.value++;
+    } else {
+      this.unreadBelow.value += missed;
     }
   }
 }

@@ -90,6 +90,21 @@ test('at its end the list follows; a finger on it keeps it where it is', async (
   expect(scroll.unreadBelow.value).toBe(0);
 });
 
+test('who had scrolled up is told what came while another page covered the chat', async () => {
+  const { world, chat, scroll } = await showChat();
+  scroll.offset = 1000;
+  await expect.poll(() => scroll.following).toBe(false);
+  world.arrive(message('n0', 99));
+  chat.setForeground(false);
+  world.arrive(message('n1', 100));
+  world.arrive(message('mine', 101, { senderId: 'me' }));
+  await frame();
+  world.arrive(message('n2', 102));
+  chat.setForeground(true);
+  await frame();
+  expect(scroll.unreadBelow.value).toBe(3);
+});
+
 test('what arrives rises into sight, and what stands below it does not move', async () => {
   const { world, list, topOf } = await showChat();
   const backgroundWork = [{ channelId: 'c', kind: 'bash', count: 1, startedAt: Date.now() }];

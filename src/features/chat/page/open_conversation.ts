@@ -31,7 +31,7 @@ export class OpenConversation implements ChatPageSeam {
   readonly locator: MessageLocator;
   readonly replyTarget = new ValueNotifier<Message | undefined>(undefined);
   /** Set by the page, as its views come and go. */
-  readonly composer: { current: ChatComposerHandle | null } = { current: null };
+  readonly composer = new ValueNotifier<ChatComposerHandle | null>(null);
   readonly composerRow: { current: HTMLDivElement | null } = { current: null };
   readonly openProfile: ChatPageSeam['openProfile'];
   readonly #setup: ConversationSetup;
@@ -54,11 +54,15 @@ export class OpenConversation implements ChatPageSeam {
     this.#subscriptions = [
       chat.rejections.listen((rejection) => this.#onRejected(rejection)),
       handover.registerActive(channelId, {
-        flushDraft: () => this.composer.current?.saveDraft(),
+        flushDraft: () => this.composer.value?.saveDraft(),
         readOffset: () => this.scroll.offset,
       }),
     ];
   }
+
+  readonly setComposer = (composer: ChatComposerHandle | null): void => {
+    this.composer.value = composer;
+  };
 
   get channelId(): string {
     return this.chat.channelId;
@@ -97,11 +101,11 @@ export class OpenConversation implements ChatPageSeam {
 
   setReplyTarget(message: Message | undefined): void {
     this.replyTarget.value = message;
-    if (message) this.composer.current?.focus();
+    if (message) this.composer.value?.focus();
   }
 
   editText(text: string): void {
-    this.composer.current?.editText(text);
+    this.composer.value?.editText(text);
   }
 
   dispose(): void {
@@ -110,6 +114,7 @@ export class OpenConversation implements ChatPageSeam {
     this.locator.dispose();
     this.scroll.dispose();
     this.replyTarget.dispose();
+    this.composer.dispose();
     this.chat.dispose();
   }
 

@@ -10,7 +10,11 @@ import type { OpenConversation } from './open_conversation';
  * Opens the search in the conversation: as a page over it, or in its place when it stands beside the list. A message
  * that the member chooses there is shown in the conversation that it belongs to.
  */
-export function useChatSearch(conversation: OpenConversation): () => void {
+export function useChatSearch(
+  conversation: OpenConversation,
+  /** Called before the search gives way to what the member chose. */
+  onHit?: () => void,
+): () => void {
   const isPage = usePage() !== undefined;
   const stack = usePageStack();
   const pane = useProvider(searchPane);
@@ -25,6 +29,7 @@ export function useChatSearch(conversation: OpenConversation): () => void {
     const page = openSearch(stack, {
       scopeChannelId: channelId,
       onOpen: (hit) => {
+        onHit?.();
         if (hit.channelId !== channelId) {
           channels.clearMentioned(hit.channelId);
           openChat(stack, hit);

@@ -1,5 +1,6 @@
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
+import type { AttachmentCache } from '../../../data/media/attachment_cache';
 import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
 import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
 import { KelvoTag } from '../../../widgets/controls/tag';
@@ -13,6 +14,7 @@ import styles from './switch_sheet.module.css';
 /** Asks the member which of the agents is meant; gives its id, or undefined when they leave it. */
 export function useAgentChoice() {
   const overlays = useOverlays();
+  const cache = useProvider(DataProviders.attachmentCache);
   const { metrics } = useOverlayHost();
   return (
     title: string,
@@ -24,6 +26,7 @@ export function useAgentChoice() {
         <AgentChoice
           title={title}
           agents={agents}
+          cache={cache}
           popover={popover}
           onPick={(agentId) => page.pop(agentId)}
         />
@@ -35,15 +38,16 @@ export function useAgentChoice() {
 function AgentChoice({
   title,
   agents,
+  cache,
   popover,
   onPick,
 }: {
   title: string;
   agents: readonly ChatStopTargetVm[];
+  cache: AttachmentCache;
   popover: boolean;
   onPick: (agentId: string) => void;
 }) {
-  const cache = useProvider(DataProviders.attachmentCache);
   return (
     <div className={styles.sheet}>
       <ChatSwitchHead title={title} popover={popover} />

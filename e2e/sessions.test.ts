@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { post } from '../server/world/posting';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+test('a chat with an agent shows the session that was chosen; a refused choice changes nothing', async () => {
+  const { faults, world } = app.server;
+  const chat = world.channels.get('ch_u_demo_agent_aqi');
+  const project = world.projects.get('proj_member');
+  const page = await app.open();
+  await page.locator(`[data-row="${chat?.id}"]`).tap();
+  const pill = page.getByRole('button', { name: /^切换会话，当前/ });
+  const choose = async (name: string) => {
+    await pill.tap();
+    const sheet = page.getByRole('dialog', { name: '阿启的会话' });
+    await sheet.getByRole('button', { name }).tap();
+    await sheet.waitFor({ state: 'detached' });
+  };
+
+  faults.fail('PUT /api/channels/:channelId/project-selection', 409, { error: '项目已归档' });
+  await choose(project?.name ?? '');
+  await page.getByText('项目已归档').waitFor();
+  await pill.getByText('日常聊天').waitFor();
+  faults.clear();
+
+  const ofProject = chat?.messages.filter(({ projectKey }) => projectKey === project?.id) ?? [];
+  await choose(project?.name ?? '');
+  await pill.getByText(project?.name ?? '').waitFor();
+  await expect.poll(() => page.locator('[data-key^="msg-"]').count()).toBe(ofProject.length);
+  expect(chat?.projectKey).toBe(project?.id);
+  await choose('日常聊天');
+  await pill.getByText('日常聊天').waitFor();
+});
+
+test('the guide of another device takes the place of this one', async () => {
+  const { world } = app.server;
+  const chat = world.channels.get('ch_u_demo_agent_guide_1');
+  if (chat) post(world, chat, world.user('agent_guide_1'), { text: '需要帮忙吗？' });
+  const page = await app.open();
+  await page.locator('[data-row="guide-agg"]').tap();
+  const pill = page.getByRole('button', { name: /^切换设备，当前/ });
+  await pill.tap();
+  const sheet = page.getByRole('dialog', { name: '设备' });
+  const device =
+    world.devices.get(world.agent('agent_guide_2').hostDeviceId ?? '')?.deviceName ?? '';
+  await sheet.getByRole('button', { name: device }).tap();
+  await pill.getByText(device).waitFor();
+  await page.goBack();
+  await page.getByRole('button', { name: '搜索' }).waitFor();
+  await expect.poll(() => pill.count()).toBe(0);
+});

@@ -1,0 +1,85 @@
+import { useEffect, useRef, useState } from 'react';
+import { useValue } from '../../core/use_value';
+import { useBusyGrace } from '../../motion/busy_grace';
+import { BusyLabel } from '../../motion/busy_label';
+import { useMotionReduce } from '../../motion/motion_scope';
+import { Pressable } from '../../motion/pressable';
+import { KelvoLineIcon } from '../../widgets/icons/line_icon';
+import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
+import { useProfileCard } from './profile_card_context';
+import type { ProfileHumanData } from './profile_controller';
+import { ProfileHead } from './profile_head';
+import { ProfileGroup } from './profile_rows';
+import styles from './remark_page.module.css';
+
+const longestRemark = 32;
+
+/** Where the member writes their own name for a friend. */
+export function RemarkPage({ data: { user, remark = '' } }: { data: ProfileHumanData }) {
+  const card = useProfileCard();
+  const saving = useValue(card.saving);
+  const [text, setText] = useState(remark);
+  const field = useRef<HTMLInputElement>(null);
+  const reduce = useMotionReduce();
+  useEffect(() => {
+    // The keyboard waits until the page stands.
+    const timer = setTimeout(
+      () => field.current?.focus({ preventScroll: true }),
+      reduce ? 60 : 320,
+    );
+    return () => clearTimeout(timer);
+  }, [reduce]);
+  return (
+    <form
+      className={styles.page}
+      onSubmit={(event) => {
+        event.preventDefault();
+        void card.saveRemark(text);
+      }}
+    >
+      <ProfileHead deeper title="备注" action={<DoneButton busy={saving} />} />
+      <div className={styles.group}>
+        <ProfileGroup>
+          <div className={styles.row}>
+            <input
+              ref={field}
+              aria-label="备注"
+              placeholder={user.name}
+              enterKeyHint="done"
+              autoComplete="off"
+              maxLength={longestRemark}
+              value={text}
+              onChange={({ target }) => setText(target.value)}
+            />
+            {text && (
+              <Pressable
+                kind="text"
+                className={styles.clear}
+                aria-label="清除"
+                onClick={() => {
+                  setText('');
+                  field.current?.focus();
+                }}
+              >
+                <span>
+                  <KelvoLineIcon kind="x" size={11} />
+                </span>
+              </Pressable>
+            )}
+          </div>
+        </ProfileGroup>
+      </div>
+    </form>
+  );
+}
+
+function DoneButton({ busy }: { busy: boolean }) {
+  const spins = useBusyGrace(busy);
+  return (
+    <Pressable kind="chrome" foreground type="submit" className={styles.done} disabled={busy}>
+      <BusyLabel busy={spins} indicator={<KelvoSpinLoader size={18} />}>
+        完成
+      </BusyLabel>
+    </Pressable>
+  );
+}
