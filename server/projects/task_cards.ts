@@ -1,6 +1,7 @@
 import type { CardPayload } from '../world/message';
 import { post, updateCards } from '../world/posting';
 import type { World } from '../world/world';
+import { previewOf } from './preview';
 import type { Task } from './records';
 
 /** Tells the first group of the project what happened; the card goes on to follow its task. */
@@ -55,7 +56,7 @@ function presentOf(world: World, task: Task): CardPayload {
     assigneeId: assignee?.id,
     assigneeName: assignee?.name,
     status: task.status,
-    summaryPreview: task.summary?.slice(0, 80),
+    summaryPreview: previewOf(task.summary),
     waitingInput: task.question !== undefined,
   };
 }

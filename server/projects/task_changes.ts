@@ -1,6 +1,7 @@
 import { ApiError } from '../core/api_error';
 import type { User } from '../world/user';
 import type { World } from '../world/world';
+import { previewOf } from './preview';
 import type { Task, TaskQuestion } from './records';
 import { blockersOf, isOpen, tasksOf } from './task_rules';
 import { downstreamOf } from './task_view';
@@ -99,7 +100,7 @@ export function complete(world: World, task: Task, by: User, summary: string): v
   task.summary = summary;
   task.question = undefined;
   task.execAlert = undefined;
-  tellTask(world, task, by.id, 'completed', { summaryPreview: summary.slice(0, 80) });
+  tellTask(world, task, by.id, 'completed', { summaryPreview: previewOf(summary) });
   if (task.holdAfterDone && downstreamOf(world, task).some(isOpen)) {
     task.heldSince = Date.now();
     tellTask(world, task, by.id, 'held');

@@ -1,5 +1,6 @@
 import { agentPresence } from '../world/presence';
 import type { World } from '../world/world';
+import { previewOf } from './preview';
 import type { Task } from './records';
 import { blockersOf, governs, isOpen, limitLevel, tasksOf, workedMs } from './task_rules';
 
@@ -45,7 +46,7 @@ export function taskRow(world: World, task: Task, viewerId: string) {
     ...own,
     ...queueFields(world, task),
     assigneeType: assignee && (assignee.memberType === 'agent' ? 'agent' : 'user'),
-    summaryPreview: task.summary?.slice(0, 80),
+    summaryPreview: previewOf(task.summary),
     waitingInput: question !== undefined,
     waitingQuestion: question?.text,
     questionPreview: question?.text.slice(0, 80),

@@ -1,4 +1,5 @@
 import type { World } from '../world/world';
+import { previewOf } from './preview';
 import type { Mission, Task } from './records';
 import { postTaskCard, updateTaskCards } from './task_cards';
 import { blockersOf, countsOf, missionCountsOf, tasksOf, tasksOfMission } from './task_rules';
@@ -98,7 +99,7 @@ export function missionCard(world: World, mission: Mission, version: number) {
     initiatorId: initiator.id,
     initiatorName: initiator.name,
     initiatorAvatar: initiator.avatar,
-    summaryPreview: mission.summary?.slice(0, 80),
+    summaryPreview: previewOf(mission.summary),
     tasks: tasks.map((task) => missionCardRow(world, task)),
     taskTotal: tasks.length,
     version,

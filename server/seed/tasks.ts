@@ -1,4 +1,5 @@
 import type { Random } from '../core/random';
+import { previewOf } from '../projects/preview';
 import type { Task, TaskStatus } from '../projects/records';
 import { newTask } from '../projects/task_changes';
 import type { World } from '../world/world';
@@ -44,7 +45,7 @@ function finish(world: World, random: Random, task: Task): void {
   task.summary = random.pick(TASK_SUMMARIES);
   note(world, task, 'started', startedAt, { autoStarted: true });
   if (task.missionId && random.chance(0.5)) coordinate(world, random, task, startedAt + 4 * MINUTE);
-  note(world, task, 'completed', doneAt, { summaryPreview: task.summary.slice(0, 80) });
+  note(world, task, 'completed', doneAt, { summaryPreview: previewOf(task.summary) });
   if (random.chance(0.4)) {
     const commit = random.between(0x1000000, 0xfffffff).toString(16);
     const host = { mine: true, name: '工作室的台式机' };
