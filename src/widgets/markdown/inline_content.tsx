@@ -42,6 +42,8 @@ function InlineElement({ node }: { node: MarkdownElement }) {
       return <Picture address={node.attributes.src ?? ''} alt={node.attributes.alt ?? ''} />;
     case 'kelvo-mention':
       return <Mention token={textOf(node)} />;
+    case 'word':
+      return <BreakableWord parts={node.children} />;
     default:
       return content;
   }
@@ -62,6 +64,20 @@ function Picture({ address, alt }: { address: string; alt: string }) {
       referrerPolicy="no-referrer"
       onError={() => setFailed(source)}
     />
+  );
+}
+
+/** Breaks between its parts only once it is marked as too wide. */
+function BreakableWord({ parts }: { parts: readonly MarkdownNode[] }) {
+  return (
+    <span className={styles.word} data-word="">
+      {inOrder(parts, (part, index) => (
+        <>
+          {index > 0 && <wbr />}
+          {part}
+        </>
+      ))}
+    </span>
   );
 }
 

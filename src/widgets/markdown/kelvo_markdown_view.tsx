@@ -10,6 +10,7 @@ import styles from './kelvo_markdown_view.module.css';
 import { MarkdownBlock } from './markdown_block';
 import { MarkdownDocument } from './markdown_document';
 import type { MarkdownElement } from './markdown_node';
+import { StreamingContext } from './table/markdown_table';
 
 interface KelvoMarkdownViewProps {
   /** Whose text it is: a message's id, or a key of the document's own. */
@@ -70,19 +71,21 @@ function MarkdownText({
 
   return (
     <MentionContext value={mention}>
-      <div ref={root} className={`${body.body} ${styles.markdown}`}>
-        {inOrder(blocks, (node) =>
-          node === last ? (
-            <MarkdownBlock node={node} cursor={isInLine && cursor} gap={gap} />
-          ) : (
-            <MarkdownBlock node={node} />
-          ),
-        )}
-        {!last && gap}
-        {!isInLine && !trailInlineCollapsed && trailInline && (
-          <div className={styles.below}>{trailInline}</div>
-        )}
-      </div>
+      <StreamingContext value={streaming}>
+        <div ref={root} className={`${body.body} ${styles.markdown}`}>
+          {inOrder(blocks, (node) =>
+            node === last ? (
+              <MarkdownBlock node={node} cursor={isInLine && cursor} gap={gap} />
+            ) : (
+              <MarkdownBlock node={node} />
+            ),
+          )}
+          {!last && gap}
+          {!isInLine && !trailInlineCollapsed && trailInline && (
+            <div className={styles.below}>{trailInline}</div>
+          )}
+        </div>
+      </StreamingContext>
     </MentionContext>
   );
 }

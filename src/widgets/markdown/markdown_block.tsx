@@ -4,7 +4,7 @@ import { inOrder } from './in_order';
 import { InlineContent } from './inline_content';
 import styles from './markdown_block.module.css';
 import { holdsHeading, type MarkdownElement, type MarkdownNode, textOf } from './markdown_node';
-import { MarkdownTable } from './markdown_table';
+import { MarkdownTable } from './table/markdown_table';
 
 interface BlockProps {
   node: MarkdownElement;

@@ -25,7 +25,18 @@ type BlockTag =
   | 'table'
   | 'footnotes';
 
-type InlineTag = 'em' | 'strong' | 'del' | 'code' | 'a' | 'img' | 'br' | 'sup' | 'kelvo-mention';
+type InlineTag =
+  | 'em'
+  | 'strong'
+  | 'del'
+  | 'code'
+  | 'a'
+  | 'img'
+  | 'br'
+  | 'sup'
+  | 'kelvo-mention'
+  /** Its children are the parts of one long word, between which a narrow column may break it. */
+  | 'word';
 
 const none: MarkdownElement['attributes'] = {};
 
