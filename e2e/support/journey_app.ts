@@ -38,12 +38,14 @@ export interface JourneyApp {
  *       const page = await app.open({ device: 'pad' });
  *       await page.getByText('选择一个会话').waitFor();
  *     });
+ *
+ * With a `pace`, agents take that many times their natural time.
  */
-export function journeyApp(): JourneyApp {
+export function journeyApp({ pace = 0 } = {}): JourneyApp {
   let server: RunningServer;
   let browser: Browser;
   beforeAll(async () => {
-    server = await startServer({ port: 0, staticDir: inject('appDir'), pace: 0, life: false });
+    server = await startServer({ port: 0, staticDir: inject('appDir'), pace, life: false });
     browser = await chromium.launch({
       executablePath: process.env.CHROMIUM_PATH,
       // A microphone that beeps, and that the app may use.

@@ -9,6 +9,7 @@ import type { User } from '../world/user';
 import type { World } from '../world/world';
 import { type Answer, answerTo } from './answers';
 import type { Watches } from './session_commands';
+import { keepProduct, type WorkStep, workFor } from './work_steps';
 
 /** Milliseconds of natural work: before the first word, for a tool, between two pieces of text. */
 const THINKING_MS = 900;
@@ -22,8 +23,8 @@ interface Desk {
 }
 
 /**
- * Agents at work: each takes the messages of a conversation one after another, thinks, uses a tool
- * and streams its answer. `pace` stretches the natural times; 0 lets tests run without waiting.
+ * Agents at work: each takes the messages of a conversation one after another, thinks, uses its
+ * tools and streams its answer. `pace` stretches the natural times; 0 lets tests run without waiting.
  */
 export class AgentDesk {
   private readonly desks = new Map<string, Desk>();
@@ -151,29 +152,57 @@ export class AgentDesk {
     });
     this.show(session, 'executing', '正在理解你的消息');
     await this.pause(THINKING_MS, signal);
-    await this.runTool(session, answer, signal);
+    for (const step of workFor(message.text, answer)) await this.take(step, session, signal);
     if (!signal.aborted) {
       this.show(session, 'executing', '正在写回复');
       const reply = await this.write(channel, agent, message, answer, signal);
       if (answer.questions && !signal.aborted) {
         raiseDecisions(this.world, reply, message.senderId, answer.questions);
       }
-      this.watches.tell(session, { type: 'assistant_text', detail: reply.text });
+      if (!signal.aborted) {
+        this.watches.tell(session, { type: 'assistant_text', detail: reply.text });
+      }
     }
     session.turnCount++;
     this.show(session, 'standby');
-    this.watches.tell(session, { type: 'turn_end' });
+    this.watches.tell(session, {
+      type: 'turn_end',
+      detail: signal.aborted ? '已停止' : undefined,
+    });
   }
 
-  private async runTool(session: WorkSession, { tool }: Answer, signal: AbortSignal) {
+  private async take(step: WorkStep, session: WorkSession, signal: AbortSignal): Promise<void> {
     if (signal.aborted) return;
-    this.show(session, 'executing', tool.doing);
-    const { name, argsSummary } = tool;
-    this.watches.tell(session, { type: 'tool_start', tool: { name, argsSummary } });
+    const { thought, failsFirst, makes } = step;
+    if (thought) {
+      this.watches.tell(session, { type: 'thinking', detail: thought });
+      await this.pause(THINKING_MS, signal);
+    }
+    if (failsFirst) {
+      await this.runTool(step, session, signal, { outcome: 'fail', errorSummary: failsFirst });
+      if (signal.aborted) return;
+      this.watches.tell(session, { type: 'retry', detail: '换一条线路再试一次' });
+    }
+    const attachment = makes && keepProduct(this.world, makes);
+    await this.runTool(step, session, signal, { outcome: 'ok', attachment });
+  }
+
+  /** One that is cut short never tells of its end. */
+  private async runTool(
+    { tool: name, args: argsSummary, doing, effort = 1 }: WorkStep,
+    session: WorkSession,
+    signal: AbortSignal,
+    end: Readonly<Record<string, unknown>>,
+  ): Promise<void> {
+    if (signal.aborted) return;
+    this.show(session, 'executing', doing);
+    const tool = { name, argsSummary };
+    this.watches.tell(session, { type: 'tool_start', tool });
     const begun = Date.now();
-    await this.pause(TOOL_MS, signal);
-    const outcome = { durationMs: Date.now() - begun, outcome: 'ok' };
-    this.watches.tell(session, { type: 'tool_end', tool: { name, argsSummary, ...outcome } });
+    await this.pause(TOOL_MS * effort, signal);
+    if (signal.aborted) return;
+    const durationMs = Date.now() - begun;
+    this.watches.tell(session, { type: 'tool_end', tool: { ...tool, durationMs, ...end } });
   }
 
   /** Posts an empty message and fills it piece by piece; a cut leaves it done as far as it came. */

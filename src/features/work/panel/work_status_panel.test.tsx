@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest';
+import { Emitter } from '../../../core/notifier';
+import { WorkObserver } from '../../../data/link/work_observer';
+import {
+  ClientSessionEventEnvelope,
+  ClientSessionResultEnvelope,
+} from '../../../protocol/server_envelopes';
+import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
+import { WorkStatusController } from '../model/work_status_controller';
+import { WorkStatusPanel } from './work_status_panel';
+
+/** The panel of an agent that has done `steps` steps. */
+async function showWork(steps: number) {
+  const observer = new WorkObserver();
+  let requestId = '';
+  observer.sendFrame = (frame) => {
+    requestId = (frame as { requestId: string }).requestId;
+    return true;
+  };
+  const work = new WorkStatusController({
+    agentId: 'a',
+    agentName: '阿启',
+    dmChannelId: 'c',
+    observer,
+    presence: { changes: new Emitter(), agentStatusOf: () => ({ state: 'executing' }) },
+    sessions: { scopeOf: () => undefined, projectNameOf: () => undefined },
+  });
+  const answer = (sessions?: object[]) =>
+    observer.applyResult(ClientSessionResultEnvelope.fromJson({ requestId, ok: true, sessions }));
+  const tell = (detail: string, type = 'thinking') =>
+    observer.applyEvent(
+      ClientSessionEventEnvelope.fromJson({ requestId, event: { type, detail } }),
+    );
+  const watch = () => {
+    answer([{ channelId: 'c', state: 'executing' }]);
+    answer();
+  };
+  observer.handleIdentified();
+  work.open();
+  watch();
+  for (let i = 0; i < steps; i++) tell(`想法 ${i}`);
+  const { screen } = await showOverlayApp(<WorkStatusPanel work={work} contentTop={44} />);
+  await painted();
+  const list = screen.container.querySelector<HTMLElement>('[data-keeps-offset]');
+  if (!list) throw new Error('the list does not stand at its end');
+  const reconnect = () => {
+    observer.handleConnectionState('disconnected');
+    observer.handleIdentified();
+    watch();
+  };
+  return { screen, list, tell, reconnect };
+}
+
+const painted = async () => {
+  for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame);
+};
+const topOf = (text: { element(): Element }) =>
+  Math.round(text.element().getBoundingClientRect().top);
+const settled = () => new Promise((resolve) => setTimeout(resolve, 200));
+
+test('follows the newest step near its end, and elsewhere keeps what is read in its place', async () => {
+  const { screen, list, tell } = await showWork(199);
+  list.scrollTop = -59;
+  await settled();
+  tell('最新的想法');
+  await painted();
+  expect(list.scrollTop).toBe(0);
+  await expect.element(screen.getByText('最新的想法')).toBeInViewport();
+
+  list.scrollTop = -900;
+  await settled();
+  const read = screen.getByText('想法 185', { exact: true });
+  const before = topOf(read);
+  // Each takes the place of the oldest one.
+  for (let i = 0; i < 30; i++) {
+    tell(`后来的想法 ${i}`);
+    if (i % 10 === 0) await painted();
+  }
+  await painted();
+  expect(screen.getByText('想法 20', { exact: true }).query()).toBeNull();
+  expect(topOf(read)).toBe(before);
+});
+
+test('rows that begin anew leave the reader as far from the end', async () => {
+  const { list, tell, reconnect } = await showWork(100);
+  list.scrollTop = -300;
+  await settled();
+  reconnect();
+  tell('新的想法');
+  await painted();
+  for (let i = 0; i < 60; i++) tell(`新的想法 ${i}`);
+  await painted();
+  expect(list.scrollTop).toBe(-300);
+});
+
+test('a burst of events renders once a frame', async () => {
+  const { list, tell } = await showWork(1);
+  let renders = 0;
+  const observer = new MutationObserver(() => renders++);
+  observer.observe(list, { childList: true, subtree: true });
+  for (let i = 0; i < 50; i++) {
+    tell(`想法 ${i}`);
+    await Promise.resolve();
+  }
+  expect(renders).toBe(0);
+  await painted();
+  expect(renders).toBeGreaterThan(0);
+  expect(renders).toBeLessThan(4);
+  observer.disconnect();
+});
+
+test('a long text is folded to four lines', async () => {
+  const { screen, tell } = await showWork(1);
+  tell('一\n二\n三\n四');
+  await painted();
+  expect(screen.getByRole('button', { name: '展开' }).query()).toBeNull();
+  tell('一\n二\n三\n四\n五');
+  await screen.getByRole('button', { name: '展开' }).click();
+  await expect.element(screen.getByRole('button', { name: '收起' })).toBeVisible();
+});
