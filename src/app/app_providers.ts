@@ -1,18 +1,9 @@
 import { type Provider, provider } from '../core/providers';
 import * as PlatformProviders from '../data/platform_providers';
-import { MeThemePref, type ThemeMode } from '../features/me/theme_pref';
 import { BackHistory } from '../motion/pages/back_history';
 import { PageStack } from '../motion/pages/page_stack';
 import { BackGestures } from '../motion/pages/predictive_back';
 import { KelvoToast } from '../widgets/overlays/kelvo_toast';
-
-/** The theme found on the device; start-up gives it. */
-export const themeBootstrap: Provider<ThemeMode> = provider('themeBootstrap', () => 'system');
-
-export const themePref: Provider<MeThemePref> = provider(
-  'themePref',
-  (ref) => new MeThemePref(ref.get(themeBootstrap), ref.get(PlatformProviders.storage)),
-);
 
 export const backHistory: Provider<BackHistory> = provider('backHistory', (ref) => {
   const back = new BackHistory(window);

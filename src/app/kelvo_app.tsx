@@ -6,8 +6,10 @@ import { useRead, useValue } from '../core/use_value';
 import { useZh } from '../core/use_zh';
 import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
+import { AppLockHost } from '../features/app_lock/app_lock_host';
 import * as HomeProviders from '../features/home/home_providers';
 import { HomeShell } from '../features/home/home_shell';
+import { themePref } from '../features/me/theme_pref';
 import { FadePages } from '../motion/pages/fade_pages';
 import { PageStackView } from '../motion/pages/page_stack_view';
 import { BackGesturesContext } from '../motion/pages/predictive_back';
@@ -21,7 +23,7 @@ import * as AppProviders from './app_providers';
 import { routeOf } from './app_router';
 import { loginPage } from './screens';
 
-/** Everything that the app shows: the two places, what is opened over them, and the toasts on top. */
+/** Everything that the app shows: the two places, what is opened over them, the toasts, the lock. */
 export function KelvoApp({
   container,
   glassQuality,
@@ -30,20 +32,23 @@ export function KelvoApp({
   glassQuality: GlassQuality;
 }) {
   const tabBarDocked = useValue(container.get(HomeProviders.stripDock).hideBottomBar);
+  const overlays = {
+    toast: container.get(AppProviders.toast),
+    metrics: container.get(PlatformProviders.windowMetrics),
+  };
   return (
     <ContainerContext value={container}>
       <GlassQualityScope quality={glassQuality}>
         <TabBarDockedContext value={tabBarDocked}>
-          <KelvoToastHost
-            toast={container.get(AppProviders.toast)}
-            metrics={container.get(PlatformProviders.windowMetrics)}
-          >
-            <BackGesturesContext value={container.get(AppProviders.backGestures)}>
-              <DuoTopBarScope report={container.get(PlatformProviders.reservedRegions).report}>
-                <AppPages />
-              </DuoTopBarScope>
-            </BackGesturesContext>
-          </KelvoToastHost>
+          <AppLockHost {...overlays} back={container.get(AppProviders.backHistory)}>
+            <KelvoToastHost {...overlays}>
+              <BackGesturesContext value={container.get(AppProviders.backGestures)}>
+                <DuoTopBarScope report={container.get(PlatformProviders.reservedRegions).report}>
+                  <AppPages />
+                </DuoTopBarScope>
+              </BackGesturesContext>
+            </KelvoToastHost>
+          </AppLockHost>
         </TabBarDockedContext>
       </GlassQualityScope>
     </ContainerContext>
@@ -76,7 +81,7 @@ function AppPages() {
 
 /** The colour tokens follow `color-scheme`; the system's bars follow the metas in index.html. */
 function useTheme(): void {
-  const mode = useValue(useProvider(AppProviders.themePref));
+  const mode = useValue(useProvider(themePref));
   useLayoutEffect(() => {
     document.documentElement.style.colorScheme = mode === 'system' ? 'light dark' : mode;
     const metas = document.querySelectorAll<HTMLMetaElement>('meta[name="theme-color"]');

@@ -1,6 +1,9 @@
 import type { ProviderContainer } from '../core/providers';
 import { chatPage, chatPane } from '../features/chat/open';
 import * as ChatListProviders from '../features/chat_list/chat_list_providers';
+import { contactsTab } from '../features/contacts/open';
+import { meTab } from '../features/me/open';
+import { projectPage, projectsTab } from '../features/project/open';
 import { chatSearch } from '../features/search/open';
 import { ViewOnDemand } from '../widgets/on_demand';
 
@@ -17,7 +20,17 @@ export function loadAhead(container: ProviderContainer): void {
     stop();
     const timer = setTimeout(() => {
       // Where it fails, the screen itself tries again.
-      for (const view of [chatPage, chatPane, chatSearch, loginPage]) view.load().catch(() => {});
+      for (const view of [
+        chatPage,
+        chatPane,
+        contactsTab,
+        projectsTab,
+        projectPage,
+        meTab,
+        chatSearch,
+        loginPage,
+      ])
+        view.load().catch(() => {});
       // Begins to fetch the logos, which then show at once.
       import('../data/models/model_providers')
         .then(({ modelVendors }) => container.get(modelVendors))

@@ -108,6 +108,12 @@ export class ContactsRepository {
     return this.#orgs;
   }
 
+  /** Known as soon as the member's organisations have been read for any reason. */
+  orgNameOf(orgId: string): string | undefined {
+    const orgs = [...this.#orgs, ...(this.#primedOrgs ?? [])];
+    return orgs.find(({ id }) => id === orgId)?.name;
+  }
+
   get myAgents(): readonly GuideAgentLite[] {
     return this.#myAgents;
   }
@@ -157,6 +163,7 @@ export class ContactsRepository {
   /** Saves the next load a request. */
   primeOrgs(orgs: readonly OrgSummaryLite[]): void {
     this.#primedOrgs = orgs;
+    this.changes.emit();
   }
 
   /** After a change of an organisation's members; fails with the server's error. */

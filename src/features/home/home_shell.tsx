@@ -8,15 +8,18 @@ import { densityMeasures } from '../../widgets/chat_row/chat_list_density';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
 import { DuoStripTabBar } from '../../widgets/duo/duo_strip_tab_bar';
 import { DuoPaneBounds, DuoTopBarHost } from '../../widgets/duo/duo_top_bar';
+import { OnDemand } from '../../widgets/on_demand';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { bucketOf } from '../chat_list/chat_list_density_pref';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { projectPane } from '../project/open';
 import { ConnectionBanner } from './connection_banner';
 import { ConnectionWatch } from './connection_watch';
 import * as HomeProviders from './home_providers';
 import styles from './home_shell.module.css';
 import { HomeTabBar } from './home_tab_bar';
 import { homeTabs } from './home_tabs';
+import { KeptView } from './kept_view';
 import { RightPane } from './right_pane';
 import { TabStack } from './tab_stack';
 import { useHomeShell } from './use_home_shell';
@@ -30,6 +33,8 @@ export function HomeShell() {
   const { pad } = frame;
   const shell = useHomeShell(pad);
   const tab = useValue(shell.tab);
+  const [projectsVisited, setProjectsVisited] = useState(false);
+  if (tab === 'project' && !projectsVisited) setProjectsVisited(true);
   const bucket = bucketOf(frame);
   const listDensity = useValue(useProvider(ChatListProviders.densityPref))[bucket];
   const density = tab === 'messages' ? listDensity : 'full';
@@ -78,6 +83,9 @@ export function HomeShell() {
                   bannerShown={bannerShown && bannerOverRight}
                 />
               </DuoTopBarHost>
+              <KeptView shown={tab === 'project'}>
+                {projectsVisited && <OnDemand of={projectPane} props={{}} />}
+              </KeptView>
             </DuoPaneBounds>
           </div>
         )}

@@ -29,6 +29,8 @@ function shellOn({ pad = false, tab = 'messages' as HomeTab, covered = false }) 
         calls.push(`push ${channelId} ${title}${instant ? ' at once' : ''}`);
         entries.value = [channelId];
       },
+      pushProject: ({ projectId, taskId }) => calls.push(`push ${projectId} ${taskId}`),
+      projectBeside: { call: ({ projectId, taskId }) => calls.push(`call ${projectId} ${taskId}`) },
     },
     pad,
   );
@@ -45,6 +47,17 @@ test('a notification about a chat covers a phone, and waits beside the list of a
   pad.shell.openTarget({ channelId: 'unknown' });
   expect(pad.padChat.value).toEqual({ channelId: 'unknown', title: '', locateSeq: 0 });
   expect(pad.shell.tab.value).toBe('project');
+});
+
+test('a notification about a task opens its project over a phone, and in the tab of a tablet', () => {
+  const phone = shellOn({ covered: true });
+  phone.shell.openTarget({ projectId: 'p1', taskId: 't1', channelId: 'c1' });
+  expect(phone.entries.value).toEqual([]);
+  expect(phone.calls).toEqual(['push p1 t1']);
+
+  const pad = shellOn({ pad: true });
+  pad.shell.openTarget({ projectId: 'p1', taskId: 't1' });
+  expect(pad.calls).toEqual(['call p1 t1']);
 });
 
 test('on a tablet, a message that was found is shown in the chat, also when that is open', () => {

@@ -2,6 +2,7 @@ import { Emitter, ValueNotifier } from '../../core/notifier';
 import { nowMs } from '../../core/time_stamp_util';
 import type { PushOpenTarget } from '../../data/push/push_open_target';
 import type { PadChat } from '../chat_list/chat_list_controller';
+import type { ProjectBeside, ProjectPlace } from '../project/project_beside';
 import { type HomeTab, homeTabs } from './home_tabs';
 
 interface HomeShellSetup {
@@ -22,6 +23,10 @@ interface HomeShellSetup {
   capture(channelId: string): void;
   /** Opens a conversation over the shell, and what was open there goes; `instant` without a movement. */
   pushChat(chat: ChatTarget, options?: { instant: boolean }): void;
+  /** Opens a project over the shell. */
+  pushProject(place: ProjectPlace): void;
+  /** The project beside the list of them, which only a tablet shows. */
+  readonly projectBeside: Pick<ProjectBeside, 'call'>;
 }
 
 interface ChatTarget {
@@ -71,10 +76,15 @@ export class HomeShellController {
   }
 
   /** What a tapped notification is about. */
-  readonly openTarget = ({ projectId, channelId }: PushOpenTarget): void => {
+  readonly openTarget = ({ projectId, taskId, channelId }: PushOpenTarget): void => {
+    const { pages, projectBeside, pushProject } = this.#setup;
     if (projectId !== undefined) {
-      if (!this.#pad) this.#setup.pages.popAll();
-      this.tab.value = 'project';
+      if (this.#pad) {
+        projectBeside.call({ projectId, taskId });
+        return;
+      }
+      pages.popAll();
+      pushProject({ projectId, taskId });
     } else if (channelId !== undefined) {
       this.openChat({ channelId, title: this.#titleOf(channelId) });
     }
@@ -86,6 +96,12 @@ export class HomeShellController {
     if (this.#pad) this.#setup.pages.popAll();
     this.openChat({ channelId, title: this.#titleOf(channelId) });
   }
+
+  /** Something has opened a project in its tab, perhaps from a page over the shell. */
+  readonly showProjects = (): void => {
+    this.#setup.pages.popAll();
+    this.tab.value = 'project';
+  };
 
   /** A conversation that covered the shell is about to stand beside the list. */
   readonly onExpandToChat = (): void => {

@@ -1,11 +1,13 @@
 import { type ReactNode, useState } from 'react';
 import { useValue } from '../../core/use_value';
-import { QuietPage } from '../../widgets/quiet_page';
+import { OnDemand } from '../../widgets/on_demand';
 import type { ChatListDensityBucket } from '../chat_list/chat_list_density_pref';
+import { contactsTab } from '../contacts/open';
+import { meTab } from '../me/open';
+import { projectsTab } from '../project/open';
 import type { HomeShellController } from './home_shell_controller';
 import { type HomeTab, homeTabs } from './home_tabs';
 import { KeptView } from './kept_view';
-import { MeTabPage } from './me_tab_page';
 import { MessagesTabPage } from './messages_tab_page';
 import styles from './tab_stack.module.css';
 
@@ -17,9 +19,15 @@ interface TabPageProps {
 
 const pages: Readonly<Record<HomeTab, (props: TabPageProps) => ReactNode>> = {
   messages: (props) => <MessagesTabPage {...props} />,
-  contacts: () => <QuietPage title="通讯录" line="联系人稍后就能在这里找到" />,
-  project: () => <QuietPage title="项目" line="项目稍后就能在这里打开" />,
-  me: ({ shell, pad }) => <MeTabPage scrollToTopSignal={shell.scrollToTop.me} pad={pad} />,
+  contacts: ({ shell }) => (
+    <OnDemand of={contactsTab} props={{ scrollToTopSignal: shell.scrollToTop.contacts }} />
+  ),
+  project: ({ shell, pad }) => (
+    <OnDemand of={projectsTab} props={{ scrollToTopSignal: shell.scrollToTop.project, pad }} />
+  ),
+  me: ({ shell, pad }) => (
+    <OnDemand of={meTab} props={{ scrollToTopSignal: shell.scrollToTop.me, pad }} />
+  ),
 };
 
 /** The pages of the tabs. Each comes into being when it is first visited, and then stays as it was left. */

@@ -8,6 +8,8 @@ import { type AppLifecycleState, inBackground } from '../../platform/app_lifecyc
 import { chatHandover } from '../chat/model/chat_handover';
 import { openChat } from '../chat/open';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { projectPages } from '../project/open';
+import { projectBeside } from '../project/project_beside';
 import { searchPane } from '../search/search_pane';
 import { sidePane } from '../side_pane/side_pane';
 import { HomeShellController } from './home_shell_controller';
@@ -20,6 +22,7 @@ export function useHomeShell(pad: boolean): HomeShellController {
   const handover = useProvider(chatHandover);
   const search = useProvider(searchPane);
   const side = useProvider(sidePane);
+  const beside = useProvider(projectBeside);
   const [shell] = useState(
     () =>
       new HomeShellController(
@@ -37,12 +40,21 @@ export function useHomeShell(pad: boolean): HomeShellController {
             openChat(pages, chat, options);
             pages.close(covered);
           },
+          pushProject: (place) => projectPages.project(pages, place),
+          projectBeside: beside,
         },
         pad,
       ),
   );
   useLayoutEffect(() => shell.changeForm(pad), [shell, pad]);
   useEffect(() => handover.attachHomeShell(shell.onExpandToChat), [handover, shell]);
+  useEffect(() => {
+    const stop = beside.called.listen(shell.showProjects);
+    return () => {
+      stop();
+      beside.selected.value = undefined;
+    };
+  }, [beside, shell]);
 
   const { state: lifecycle } = useProvider(PlatformProviders.lifecycle);
   useEffect(() => {

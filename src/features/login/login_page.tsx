@@ -6,6 +6,7 @@ import { KelvoLockup, lockupMetrics } from '../../widgets/brand/kelvo_lockup';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { useFocusInSight } from './form_keyboard';
+import { LockNotice, useLockReason } from './lock_notice';
 import { LoginForm } from './login_form';
 import { LoginIntro, startScale } from './login_intro';
 import { LoginIntroFlip, LoginIntroReveal } from './login_intro_views';
@@ -15,6 +16,7 @@ import styles from './login_page.module.css';
 export function LoginPage() {
   const zh = useZh();
   const intro = useLoginIntro(zh);
+  const lockReason = useLockReason();
   const { pad, left, top, right, bottom, width, keyboard } = useOverlayFrame();
   const content = useRef<HTMLDivElement>(null);
   useFocusInSight(content, keyboard);
@@ -41,7 +43,7 @@ export function LoginPage() {
                 <KelvoLockup zh={zh} time={zh === intro.zh ? intro.lockupTime : undefined} />
               </LoginIntroFlip>
               <LoginIntroReveal intro={intro} part="tagline" className={styles.tagline}>
-                人与数字同事的协作平台
+                {lockReason ? <LockNotice reason={lockReason} zh={zh} /> : '人与数字同事的协作平台'}
               </LoginIntroReveal>
             </div>
             <LoginForm intro={intro} />

@@ -1,7 +1,10 @@
 import { ValueNotifier } from '../../core/notifier';
+import { type Provider, provider } from '../../core/providers';
+import * as PlatformProviders from '../../data/platform_providers';
 import type { KeyValueStorage } from '../../platform/key_value_storage';
 
-export type ThemeMode = 'system' | 'light' | 'dark';
+export const themeModes = ['system', 'light', 'dark'] as const;
+export type ThemeMode = (typeof themeModes)[number];
 
 const key = 'kelvo_theme';
 
@@ -20,8 +23,18 @@ export class MeThemePref extends ValueNotifier<ThemeMode> {
     this.#storage = storage;
   }
 
-  async choose(mode: ThemeMode): Promise<void> {
+  choose(mode: ThemeMode): void {
+    if (mode === this.value) return;
     this.value = mode;
-    await this.#storage.write(key, mode);
+    const kept = mode === 'system' ? this.#storage.delete(key) : this.#storage.write(key, mode);
+    kept.catch((error) => console.warn('[theme] the choice holds only until the app ends', error));
   }
 }
+
+/** The theme found on the device; start-up gives it. */
+export const themeBootstrap: Provider<ThemeMode> = provider('themeBootstrap', () => 'system');
+
+export const themePref: Provider<MeThemePref> = provider(
+  'themePref',
+  (ref) => new MeThemePref(ref.get(themeBootstrap), ref.get(PlatformProviders.storage)),
+);

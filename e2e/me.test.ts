@@ -1,0 +1,126 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { drawPicture } from '../server/drawing/picture';
+import { journeyApp, type OpenOptions } from './support/journey_app';
+
+const app = journeyApp();
+
+async function openTab(options?: OpenOptions): Promise<Page> {
+  const page = await app.open(options);
+  await page.getByRole('button', { name: '我', exact: true }).tap();
+  await page.getByRole('button', { name: '编辑资料' }).waitFor();
+  return page;
+}
+
+/** Two fingers go apart on the screen. */
+async function spread(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...xs: number[]) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: xs.map((x, id) => ({ x, y: 400, id })),
+    });
+  await touch('touchStart', 160, 230);
+  for (let way = 10; way <= 70; way += 10) await touch('touchMove', 160 - way, 230 + way);
+  await touch('touchEnd');
+}
+
+test('a picture is chosen, zoomed with two fingers and becomes the avatar, also after a failure', async () => {
+  const { faults, world } = app.server;
+  const page = await openTab();
+  const old = world.user('u_demo').avatar;
+  const choose = async () => {
+    await page.getByRole('button', { name: '更换头像' }).tap();
+    const choosing = page.waitForEvent('filechooser');
+    await page.getByRole('button', { name: '从相册选择' }).tap();
+    const buffer = drawPicture('me', 900, 600);
+    await (await choosing).setFiles({ name: 'me.png', mimeType: 'image/png', buffer });
+    return page.getByTestId('crop-stage').locator('img');
+  };
+  const picture = await choose();
+  const before = (await picture.boundingBox())?.width ?? 0;
+  await spread(page);
+  expect((await picture.boundingBox())?.width).toBeGreaterThan(before * 2);
+  faults.fail('/api/upload', 503, {}, 1);
+  await page.getByRole('button', { name: '完成' }).tap();
+  await page.getByText('没能更换头像：服务器暂时出了问题，请稍后重试。').waitFor();
+  expect(world.user('u_demo').avatar).toBe(old);
+
+  await choose();
+  await page.getByRole('button', { name: '完成' }).tap();
+  const avatar = page.getByRole('button', { name: '更换头像' }).locator('img[data-loaded]').last();
+  await avatar.waitFor();
+  const size = await avatar.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  expect(size).toBe(512);
+  expect(world.user('u_demo').avatar).not.toBe(old);
+});
+
+test('a new signature shows, a wrong password is told, a new one ends the sign-in', async () => {
+  const page = await openTab({ account: 'demo2' });
+  await page.getByRole('button', { name: '编辑资料' }).tap();
+  await page.getByLabel('签名').fill(' 慢慢来 ');
+  await page.getByRole('button', { name: '保存' }).tap();
+  await page.getByText('慢慢来').waitFor();
+
+  await page.getByTestId('me-row-password').tap();
+  await page.getByLabel('当前密码').fill('nope');
+  await page.getByLabel('新密码', { exact: true }).fill('secret7');
+  await page.getByLabel('确认新密码').fill('secret7');
+  await page.getByRole('button', { name: '修改', exact: true }).tap();
+  await page.getByText('当前密码不正确').waitFor();
+  await page.getByLabel('当前密码').fill('demo1234');
+  await page.getByRole('button', { name: '修改', exact: true }).tap();
+  await page.getByText('密码已修改，请用新密码重新登录').waitFor();
+  await page.getByPlaceholder('密码', { exact: true }).waitFor();
+});
+
+test('the member signs out without a network', async () => {
+  const page = await openTab();
+  app.server.faults.cut('/api/auth/logout');
+  await page.getByRole('button', { name: '退出登录' }).tap();
+  await page.getByRole('button', { name: '退出', exact: true }).tap();
+  await page.getByPlaceholder('密码', { exact: true }).waitFor();
+  await page.reload();
+  await page.getByPlaceholder('密码', { exact: true }).waitFor();
+});
+
+test('a chosen theme holds after a restart', async () => {
+  const page = await openTab();
+  const scheme = () => page.evaluate(() => document.documentElement.style.colorScheme);
+  await page.getByTestId('me-row-theme').tap();
+  await page.getByTestId('me-theme-dark').tap();
+  await page.getByText('始终使用深色外观').waitFor();
+  await page.reload();
+  await page.getByRole('button', { name: '我', exact: true }).waitFor();
+  expect(await scheme()).toBe('dark');
+});
+
+test('on a tablet the devices stand beside the tab; one is renamed, one deleted', async () => {
+  const { faults, world } = app.server;
+  faults.delay('/api/devices', 400);
+  const page = await openTab({ device: 'pad' });
+  const entry = page.getByTestId('me-row-devices').getByRole('button');
+  await entry.tap();
+  expect(await entry.getAttribute('aria-current')).toBe('true');
+  const [used, unused] = ['工作室的台式机', '旧办公室的电脑'].map((name) =>
+    page.getByRole('button', { name }),
+  );
+  await used?.tap();
+  await page.getByRole('button', { name: '删除设备…' }).tap();
+  await page.getByRole('button', { name: '知道了' }).tap();
+
+  await used?.tap();
+  await page.getByRole('button', { name: '改名…' }).tap();
+  await page.getByRole('textbox').fill('台式机');
+  await page.getByRole('button', { name: '保存' }).tap();
+  await page.getByRole('button', { name: /^台式机/ }).waitFor();
+
+  const count = world.devices.size;
+  await unused?.tap();
+  await page.getByRole('button', { name: '删除设备…' }).tap();
+  await page.getByRole('button', { name: '删除', exact: true }).tap();
+  await unused?.waitFor({ state: 'detached' });
+  expect(world.devices.size).toBe(count - 1);
+  await page.getByTestId('me-row-theme').tap();
+  await entry.getByText('2 台').waitFor();
+});

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import * as PinLayout from './pin_layout';
+
+test.each([
+  ['phone', true, 390, 662, 'T0', true],
+  ['phone', true, 390, 600, 'T2', true],
+  ['phone', false, 390, 600, 'T0', true],
+  ['phone', true, 320, 470, 'T4', false],
+  ['phone', true, 315, 800, 'T7', false],
+  ['phone', true, 844, 380, 'T6', true],
+  ['phone', true, 844, 205, 'T7', false],
+  ['phone', true, 844, 250, 'T6', true],
+  ['pad', true, 1024, 702, 'P0', true],
+  ['pad', true, 604, 500, 'T6', true],
+  ['pad', true, 600, 500, 'T4', false],
+  ['pad', false, 600, 500, 'T3', true],
+] as const)('%s, mark %s, %i × %i: %s', (formFactor, showMark, width, height, id, hasMark) => {
+  const layout = PinLayout.resolve({ formFactor, showMark, width, height });
+  expect(layout.id).toBe(id);
+  expect(layout.hasMark).toBe(hasMark);
+});

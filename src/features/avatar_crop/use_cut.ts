@@ -1,0 +1,28 @@
+import { useState } from 'react';
+import { useIsShown } from '../../core/use_is_shown';
+import { usePopGuard } from '../../motion/pages/page_context';
+import type { PageEntry } from '../../motion/pages/page_stack';
+import { useToast } from '../../widgets/overlays/overlay_context';
+import type { CropHand } from './crop_hand';
+import { type CropPicture, cutOut, exportFailed } from './crop_picture';
+
+/** Ends the page with what stands in the window. Until that is drawn the page cannot be left. */
+export function useCut(page: PageEntry<Blob>, picture: CropPicture, hand: CropHand) {
+  const [busy, setBusy] = useState(false);
+  const isShown = useIsShown();
+  const toast = useToast();
+  usePopGuard(!busy);
+  const cut = async (side?: number) => {
+    if (busy) return;
+    setBusy(true);
+    try {
+      const avatar = await cutOut(picture, hand.frame, hand.placement, side);
+      if (isShown()) page.pop(avatar);
+    } catch {
+      if (!isShown()) return;
+      setBusy(false);
+      toast.show('alert', exportFailed, { failed: true });
+    }
+  };
+  return { busy, cut: (side?: number) => void cut(side) };
+}

@@ -1,0 +1,90 @@
+import { useEffect } from 'react';
+import { useIsShown } from '../../../core/use_is_shown';
+import { useOwned } from '../../../core/use_owned';
+import { useProvider } from '../../../core/use_provider';
+import { useRead, useValue } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import type { OrgJoinRequestView } from '../../../protocol/organisation';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useOpenProfile } from '../../profile/open';
+import { useFailureToast } from '../failure_toast';
+import { type ContactsApplyAction, ContactsApplyRow } from '../rows/contacts_apply_row';
+import { ContactsSectionHeader } from '../rows/contacts_section_header';
+import { MoreTail } from '../rows/more_tail';
+import styles from './org_join_requests.module.css';
+import { type OrgJoinRow, OrgJoinRows } from './org_join_rows';
+
+/** Who wants to join the organisation, as long as there is somebody. */
+export function OrgJoinRequests({ orgId }: { orgId: string }) {
+  const approvals = useProvider(DataProviders.orgApprovalRepository);
+  const joins = useOwned(() => new OrgJoinRows(approvals, orgId));
+  useEffect(() => {
+    void approvals.loadPending(orgId);
+    return () => approvals.closePending(orgId);
+  }, [approvals, orgId]);
+  const rows = useValue(joins.rows);
+  const hasMore = useRead(approvals.changes, () => approvals.pendingHasMore(orgId));
+  const failed = useRead(approvals.changes, () => approvals.pendingFailed(orgId));
+  const all = useRead(approvals.changes, () => approvals.pendingCountOf(orgId));
+  const left = rows.filter(({ leaving }) => !leaving).length;
+  if (rows.length === 0) return null;
+  const hasTail = hasMore || failed;
+  return (
+    <section className={styles.requests} data-leaving={(left === 0 && !hasTail) || undefined}>
+      <ContactsSectionHeader
+        title="待审批"
+        count={hasMore ? Math.max(left, all) : left}
+        highlighted
+      />
+      {rows.map((row, i) => (
+        <Row key={row.request.id} row={row} joins={joins} divided={i > 0} />
+      ))}
+      {hasTail && (
+        <MoreTail
+          loaded={rows}
+          failed={failed}
+          onMore={() => approvals.morePending(orgId)}
+          onRetry={() => approvals.retryPending(orgId)}
+        />
+      )}
+    </section>
+  );
+}
+
+function Row({ row, joins, divided }: { row: OrgJoinRow; joins: OrgJoinRows; divided: boolean }) {
+  const { request, busy, leaving } = row;
+  const { id, name, avatar } = request.applicant;
+  const isAgent = request.requestType === 'agent_join';
+  const openProfile = useOpenProfile();
+  const toast = useToast();
+  const tellFailure = useFailureToast();
+  const isShown = useIsShown();
+  const answer = async (action: ContactsApplyAction) => {
+    try {
+      const isDone = await joins.answer(row, action);
+      if (isDone && isShown()) toast.show('ok', action === 'approve' ? '已同意' : '已拒绝');
+    } catch (error) {
+      if (isShown()) tellFailure(error, '操作失败，请稍后重试');
+    }
+  };
+  return (
+    <ContactsApplyRow
+      applicant={{ id, name, avatar, isAgent }}
+      subtitle={lineOf(request)}
+      busy={busy}
+      leaving={leaving}
+      divided={divided}
+      onOpenProfile={(anchor) => void openProfile({ userId: id, isAgent, anchor })}
+      onAnswer={(action) => void answer(action)}
+      onGone={() => joins.gone(request.id)}
+    />
+  );
+}
+
+function lineOf({ requestType, applicant, initiator, title }: OrgJoinRequestView): string {
+  const parts =
+    requestType === 'agent_join'
+      ? [initiator?.name && `${initiator.name}提名`, title]
+      : [applicant.account && `@${applicant.account}`, '申请加入'];
+  return parts.filter(Boolean).join(' · ');
+}

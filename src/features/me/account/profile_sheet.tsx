@@ -1,0 +1,89 @@
+import { useRef, useState } from 'react';
+import type { PageEntry } from '../../../motion/pages/page_stack';
+import * as FailText from '../fail_text';
+import { longestName, longestSignature, type ProfileField, profileProblem } from './account_rules';
+import { MeFormRow } from './form_row';
+import { MeSheetFrame, MeSheetGroup } from './sheet_frame';
+import { useSubmit } from './use_submit';
+
+type Profile = Readonly<Record<ProfileField, string>>;
+
+/** Edits how others see the member; closes with what has changed, once that is saved. */
+export function MeProfileSheet({
+  page,
+  initial,
+  save,
+}: {
+  page: PageEntry<Partial<Profile>>;
+  initial: Profile;
+  save: (changes: Partial<Profile>) => Promise<unknown>;
+}) {
+  const [entered, setEntered] = useState(initial);
+  const name = useRef<HTMLInputElement>(null);
+  const signature = useRef<HTMLInputElement>(null);
+  const form = useSubmit<ProfileField>({ name, signature });
+  const submit = () => {
+    if (form.busy) return;
+    const wanted = { name: entered.name.trim(), signature: entered.signature.trim() };
+    const problem = profileProblem(wanted);
+    if (problem) return form.refuse(problem);
+    const changes = {
+      ...(wanted.name !== initial.name && { name: wanted.name }),
+      ...(wanted.signature !== initial.signature && { signature: wanted.signature }),
+    };
+    if (Object.keys(changes).length === 0) return page.pop();
+    void form.send(
+      () => save(changes),
+      () => page.pop(changes),
+      (error) => ({ text: FailText.headed(error, '没能保存') }),
+    );
+  };
+  const rowOf = (field: ProfileField) => ({
+    flagged: form.problem?.field === field,
+    readOnly: form.busy,
+    value: entered[field],
+    onValue: (value: string) => {
+      setEntered({ ...entered, [field]: value });
+      form.edited();
+    },
+    autoComplete: 'off',
+  });
+  return (
+    <MeSheetFrame
+      page={page}
+      title="编辑资料"
+      actionLabel="保存"
+      busy={form.busy}
+      onAction={submit}
+    >
+      <MeSheetGroup
+        rows={[
+          <MeFormRow
+            key="name"
+            {...rowOf('name')}
+            ref={name}
+            label="昵称"
+            placeholder="输入昵称"
+            most={longestName}
+            data-autofocus
+            enterKeyHint="next"
+            onDone={() => signature.current?.focus()}
+            data-testid="me-profile-name"
+          />,
+          <MeFormRow
+            key="signature"
+            {...rowOf('signature')}
+            ref={signature}
+            label="签名"
+            placeholder="一句话介绍自己"
+            most={longestSignature}
+            enterKeyHint="done"
+            onDone={submit}
+            data-testid="me-profile-sign"
+          />,
+        ]}
+        error={form.problem?.text}
+      />
+    </MeSheetFrame>
+  );
+}

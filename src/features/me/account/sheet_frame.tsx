@@ -1,0 +1,77 @@
+import { type ReactNode, useState } from 'react';
+import { FoldReveal } from '../../../motion/fold';
+import { usePopGuard } from '../../../motion/pages/page_context';
+import type { PageEntry } from '../../../motion/pages/page_stack';
+import { KelvoGlassButton, KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
+import styles from './sheet_frame.module.css';
+
+/** A small sheet on which the member edits something. While `busy` it cannot be left. */
+export function MeSheetFrame<T>({
+  page,
+  title,
+  actionLabel,
+  busy,
+  onAction,
+  children,
+}: {
+  page: PageEntry<T>;
+  title: string;
+  actionLabel: string;
+  busy: boolean;
+  onAction: () => void;
+  children: ReactNode;
+}) {
+  usePopGuard(!busy);
+  return (
+    <>
+      <header className={styles.bar}>
+        <KelvoGlassButton
+          flat
+          label="关闭"
+          icon={<KelvoLineIcon kind="x" size={20} />}
+          enabled={!busy}
+          onClick={() => page.maybePop()}
+        />
+        <h2 className={styles.title}>{title}</h2>
+        <KelvoGlassTextButton primary label={actionLabel} busy={busy} onClick={onAction} />
+      </header>
+      <div className={styles.body}>{children}</div>
+    </>
+  );
+}
+
+/** A card of rows, with what is to be said about them beneath. */
+export function MeSheetGroup({
+  rows,
+  foot,
+  error,
+}: {
+  rows: readonly ReactNode[];
+  foot?: string;
+  error?: string;
+}) {
+  // It stays readable while the line folds away.
+  const [lastError, setLastError] = useState(error);
+  if (error !== undefined && error !== lastError) setLastError(error);
+  const [first, ...others] = rows;
+  return (
+    <section className={styles.group}>
+      <div className={styles.card}>
+        {first}
+        {others.map((row, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a card never change places.
+          <KelvoGroupDivided key={index}>{row}</KelvoGroupDivided>
+        ))}
+      </div>
+      {foot && <p className={styles.foot}>{foot}</p>}
+      <FoldReveal open={error !== undefined} dropWhenClosed>
+        <p className={styles.error} role="alert">
+          <KelvoLineIcon kind="alert" size={14} />
+          {lastError}
+        </p>
+      </FoldReveal>
+    </section>
+  );
+}

@@ -1,0 +1,32 @@
+import { useProvider } from '../../../core/use_provider';
+import * as DataProviders from '../../../data/data_providers';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { useOfflineGuard, useReports } from '../use_reports';
+import { MePasswordSheet } from './password_sheet';
+
+/** How long the member can read that they have to sign in again. */
+const readingTime = 1600;
+
+export function useChangePassword(): () => Promise<void> {
+  const auth = useProvider(DataProviders.authStore);
+  const client = useProvider(DataProviders.restClient);
+  const overlays = useOverlays();
+  const isOffline = useOfflineGuard();
+  const reports = useReports();
+  return async () => {
+    if (isOffline()) return;
+    const { token } = auth.value;
+    const changed = await overlays.showSheet<boolean>((page) => (
+      <MePasswordSheet
+        page={page}
+        changePassword={(old, fresh) => client.changePassword(old, fresh)}
+      />
+    ));
+    if (!changed) return;
+    reports.ok('密码已修改，请用新密码重新登录');
+    setTimeout(() => {
+      // The server may have ended the sign-in before, and the member begun another one.
+      if (auth.value.token === token) auth.forceLogout();
+    }, readingTime);
+  };
+}

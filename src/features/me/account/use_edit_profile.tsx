@@ -1,0 +1,38 @@
+import { useIsShown } from '../../../core/use_is_shown';
+import { useProvider } from '../../../core/use_provider';
+import * as DataProviders from '../../../data/data_providers';
+import * as MotionTokens from '../../../motion/motion_tokens';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { useOfflineGuard } from '../use_reports';
+import { MeProfileSheet } from './profile_sheet';
+
+/** Lets the member change their name and signature. */
+export function useEditProfile(
+  signature: string,
+  onSignature: (signature: string) => void,
+): () => Promise<void> {
+  const auth = useProvider(DataProviders.authStore);
+  const client = useProvider(DataProviders.restClient);
+  const overlays = useOverlays();
+  const isOffline = useOfflineGuard();
+  const isShown = useIsShown();
+  return async () => {
+    const { memberId, name, account = '' } = auth.value;
+    if (isOffline() || !memberId) return;
+    const changes = await overlays.showSheet<{ name?: string; signature?: string }>((page) => (
+      <MeProfileSheet
+        page={page}
+        initial={{ name: name || account, signature }}
+        save={(changes) => client.updateProfile(memberId, changes)}
+      />
+    ));
+    if (!changes) return;
+    // The sheet has nearly gone, so that the change can be seen.
+    await new Promise((resolve) => setTimeout(resolve, MotionTokens.base));
+    if (changes.name !== undefined) {
+      const { avatar } = auth.value;
+      auth.applyUserUpdated({ id: memberId, displayName: changes.name, avatar });
+    }
+    if (changes.signature !== undefined && isShown()) onSignature(changes.signature);
+  };
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { useProvider } from '../../../core/use_provider';
+import { useRead } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import { useBusyGrace } from '../../../motion/busy_grace';
+import { KelvoGroupRow } from '../../../widgets/rows/group_row';
+import * as FailText from '../fail_text';
+import { useOfflineGuard, useReports } from '../use_reports';
+
+/** Whether notifications leave out what a message says. The switch turns at once, and back if the server refuses. */
+export function MeNotifyHideRow({ topDivider }: { topDivider: boolean }) {
+  const prefs = useProvider(DataProviders.notifyPrefsRepository);
+  const hidden = useRead(prefs, () => prefs.hideDetail);
+  const [busy, setBusy] = useState(false);
+  const spinning = useBusyGrace(busy);
+  const isOffline = useOfflineGuard();
+  const reports = useReports();
+  const toggle = async () => {
+    if (busy || isOffline()) return;
+    setBusy(true);
+    try {
+      await prefs.setHideDetail(!hidden);
+    } catch (error) {
+      reports.fail(FailText.headed(error, '没能保存设置'));
+    } finally {
+      setBusy(false);
+    }
+  };
+  return (
+    <KelvoGroupRow
+      icon={{ kind: 'eyeOff', background: 'var(--me-grey)' }}
+      title="通知不显示详细信息"
+      switchValue={hidden}
+      switchBusy={spinning}
+      topDivider={topDivider}
+      data-testid="me-row-notify-hide"
+      onClick={() => void toggle()}
+    />
+  );
+}

@@ -1,0 +1,56 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useProvider } from '../../../core/use_provider';
+import * as DataProviders from '../../../data/data_providers';
+import type { OrgSummaryLite } from '../../../protocol/organisation';
+import { sidePane } from '../../side_pane/side_pane';
+import { kindOf, type MePageKind } from '../me_pages';
+
+/** The values at the end of some rows are set on these pages. */
+const valuePages: readonly (MePageKind | undefined)[] = ['autoCompact', 'devices'];
+
+/** What the tab shows besides the sign-in, read when it is first visited. What cannot be read stays away. */
+export function useMeFacts() {
+  const client = useProvider(DataProviders.restClient);
+  const contacts = useProvider(DataProviders.contactsRepository);
+  const auth = useProvider(DataProviders.authStore);
+  const { page: beside } = useProvider(sidePane);
+  const [orgNames, setOrgNames] = useState(() => namesOf(contacts.loaded ? contacts.orgs : []));
+  const [signature, setSignature] = useState('');
+  const [compactPercent, setCompactPercent] = useState<number>();
+  const [deviceCount, setDeviceCount] = useState<number>();
+
+  const readValues = () => {
+    take(client.getMyAutoCompact({ limit: 1 }), ({ defaultPct }) => setCompactPercent(defaultPct));
+    take(client.listDevices(), ({ length }) => setDeviceCount(length));
+  };
+  const readAll = useEffectEvent(() => {
+    const { memberId } = auth.value;
+    if (!memberId) return;
+    if (!contacts.loaded) take(client.listMyOrgs(), (orgs) => setOrgNames(namesOf(orgs)));
+    take(client.fetchUserDetail(memberId), (detail) => setSignature(detail.signature ?? ''));
+    readValues();
+  });
+  useEffect(() => readAll(), []);
+
+  const pageLeft = (kind: MePageKind | undefined) => {
+    if (valuePages.includes(kind)) readValues();
+  };
+  const onBeside = useEffectEvent(pageLeft);
+  useEffect(
+    () =>
+      beside.listen((now, before) => {
+        if (now?.id !== before?.id) onBeside(kindOf(before?.id));
+      }),
+    [beside],
+  );
+  return { orgNames, signature, setSignature, compactPercent, deviceCount, pageLeft };
+}
+
+function take<T>(reply: Promise<T>, use: (value: T) => void): void {
+  reply.then(use, () => {});
+}
+
+function namesOf(orgs: readonly OrgSummaryLite[]): readonly string[] {
+  const gone: readonly (string | undefined)[] = ['dissolved', 'deleted'];
+  return orgs.filter(({ status }) => !gone.includes(status)).flatMap(({ name }) => name || []);
+}
