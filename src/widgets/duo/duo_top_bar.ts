@@ -59,7 +59,8 @@ export function useMeTabTop(): number {
   return DuoTopBarRule.meTabHeroTopPadding(region, usePane()) ?? top + 44;
 }
 
-function usePane(): DuoTopBarRule.DuoPane {
+/** The part of the window that the view's page takes. */
+export function usePane(): DuoTopBarRule.DuoPane {
   const { metrics } = useOverlayHost();
   const width = useRead(metrics, () => metrics.value.width);
   const left = useRead(metrics, () => metrics.value.viewPadding.left);

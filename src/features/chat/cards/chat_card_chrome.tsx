@@ -99,11 +99,19 @@ export function QuestionMark({ mute = false }: { mute?: boolean }) {
   return <span className={`${styles.disc} ${mute ? styles.mute : styles.question}`}>?</span>;
 }
 
-/** Names the project. Its class may set `background` and `max-width`. */
-export function Chip({ text, className = '' }: { text: string; className?: string }) {
+/** Names the project, or what else the icon stands for. Its class may set `background` and `max-width`. */
+export function Chip({
+  text,
+  icon = 'folder',
+  className = '',
+}: {
+  text: string;
+  icon?: KelvoLineIconKind;
+  className?: string;
+}) {
   return (
     <span className={`${styles.chip} ${className}`}>
-      <KelvoLineIcon kind="folder" size={12} />
+      <KelvoLineIcon kind={icon} size={12} />
       <span>{text}</span>
     </span>
   );

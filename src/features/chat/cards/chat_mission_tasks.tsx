@@ -89,7 +89,7 @@ function TaskRow({
         </div>
         <ProjectQueueNote
           text={ProjectSwarmRule.queueReasonFor(status, task.queueReason)}
-          icon
+          icon="clock"
           className={styles.note}
           testId="mission-card-queue-reason"
           onGone={onNoteGone}

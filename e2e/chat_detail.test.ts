@@ -1,0 +1,120 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { Channel } from '../server/world/channel';
+import { post } from '../server/world/posting';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+function groupOf(id: string): Channel {
+  const group = app.server.world.channels.get(id);
+  if (!group) throw new Error(`there is no group ${id}`);
+  return group;
+}
+
+async function openInfo(page: Page, id: string): Promise<void> {
+  await page.locator(`[data-row="${id}"]`).tap();
+  await page.getByTestId('chat-list').locator('[data-key^="msg-"]').last().waitFor();
+  await page.getByRole('button', { name: '聊天信息' }).tap();
+  await page.getByRole('region', { name: `${groupOf(id).members.size} 位成员` }).waitFor();
+}
+
+test('the creator of a group names it, tells everybody something, and mutes it', async () => {
+  const { faults, world } = app.server;
+  const group = groupOf('ch_product');
+  const page = await app.open();
+  await openInfo(page, group.id);
+
+  await page.getByRole('button', { name: /^群聊名称/ }).tap();
+  await page.getByTestId('rename-input').fill('新产品群');
+  faults.fail('PATCH /api/channels/:channelId', 409, { error: '这个名字有人用了' }, 1);
+  await page.getByTestId('rename-done').tap();
+  await page.getByText('这个名字有人用了').waitFor();
+  await page.getByTestId('rename-done').tap();
+  await page.getByRole('heading', { name: '新产品群' }).first().waitFor();
+  expect(group.name).toBe('新产品群');
+
+  await page.getByRole('button', { name: /^群公告/ }).tap();
+  await page.getByTestId('ann-edit').tap();
+  await page.getByTestId('ann-input').fill('周四发版\n周五休息');
+  await page.getByTestId('ann-done').tap();
+  await page.getByTestId('ann-edit').waitFor();
+  expect(group.announcement).toBe('周四发版\n周五休息');
+  await page.goBack();
+  await page.getByRole('button', { name: /^群公告.*周四发版/s }).waitFor();
+
+  const mute = page.getByRole('switch', { name: '消息免打扰' });
+  faults.fail('/api/channels/:channelId/mute', 500, {}, 1);
+  await mute.tap();
+  await page.getByText('操作失败，请稍后重试').waitFor();
+  await expect.poll(() => mute.isChecked()).toBe(false);
+  await mute.tap();
+  await expect.poll(() => mute.isChecked()).toBe(true);
+
+  await page.getByRole('button', { name: '查看全部' }).tap();
+  await page.getByText('@shenyifan').waitFor();
+  await page.goBack();
+  // Others write meanwhile; the member, at the end of the chat, finds it there.
+  const words = { text: '大家好，我来了' };
+  post(world, group, world.user('u_shen'), words);
+  await page.goBack();
+  await page.getByTestId('chat-list').getByText(words.text).waitFor();
+});
+
+test('a message that is looked for from there is shown in the chat itself', async () => {
+  const group = groupOf('ch_design');
+  const old = group.messages.find(({ msgType, senderType }) => {
+    return msgType === 'text' && senderType === 'human';
+  });
+  if (old) old.text = '窗帘要换成绿色';
+  const page = await app.open();
+  await openInfo(page, group.id);
+  await page.getByRole('button', { name: '查找聊天记录' }).last().tap();
+  await page.getByRole('search').getByRole('textbox').pressSequentially('窗帘');
+  await page.getByRole('button').filter({ hasText: old?.text }).tap();
+  await page.locator(`[data-key="msg-${old?.id}"]`).waitFor();
+  await page
+    .getByText(`${group.members.size} 位成员`, { exact: true })
+    .waitFor({ state: 'detached' });
+  await page.goBack();
+  await page.getByRole('button', { name: '搜索' }).waitFor();
+});
+
+test('who leaves a group is back at the list, and the group is gone from it', async () => {
+  const { faults } = app.server;
+  const group = groupOf('ch_release');
+  const page = await app.open();
+  await openInfo(page, group.id);
+  const leave = async () => {
+    await page.getByRole('button', { name: '退出群聊' }).tap();
+    await page.getByRole('alertdialog').getByRole('button', { name: '退出' }).tap();
+  };
+  faults.cut('/api/channels/:channelId/leave');
+  await leave();
+  await page.getByText('网络连接失败，请检查网络后重试').waitFor();
+  expect(group.members.has('u_demo')).toBe(true);
+  faults.clear();
+  await leave();
+  await page.getByText('已退出群聊').waitFor();
+  await page.getByRole('button', { name: '搜索' }).waitFor();
+  await page.locator(`[data-row="${group.id}"]`).waitFor({ state: 'detached' });
+  expect(group.members.has('u_demo')).toBe(false);
+});
+
+test('on a tablet the drawer shows what others change, and goes with its group', async () => {
+  const { world } = app.server;
+  const group = groupOf('ch_design');
+  const page = await app.open({ device: 'pad' });
+  await openInfo(page, group.id);
+  const drawer = page.getByRole('dialog');
+  world.push(group.members.keys(), 'channel.patch', { channelId: group.id, name: '设计二组' });
+  await drawer.getByRole('heading', { name: '设计二组' }).first().waitFor();
+
+  await drawer.getByRole('button', { name: '关闭' }).tap();
+  await drawer.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '聊天信息' }).tap();
+  await drawer.getByRole('button', { name: '退出群聊' }).tap();
+  await page.getByRole('alertdialog').getByRole('button', { name: '退出' }).tap();
+  await page.getByText('选择一个会话').waitFor();
+  await drawer.waitFor({ state: 'detached' });
+});

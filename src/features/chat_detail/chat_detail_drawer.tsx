@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react';
+import { drawerWidth } from '../../motion/pages/drawer_route';
+import { usePaneStack } from '../../motion/pages/page_context';
+import { PageStackView } from '../../motion/pages/page_stack_view';
+import { DuoPaneBounds } from '../../widgets/duo/duo_top_bar';
+import { SafeAreaContext } from '../../widgets/duo/safe_area_context';
+import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
+import styles from './chat_detail_drawer.module.css';
+
+/** The information page of a chat over the conversation; what it opens stays in the drawer. */
+export function ChatDetailDrawer({ children }: { children?: ReactNode }) {
+  const { width, right } = useOverlayFrame();
+  const bounds = { left: Math.max(0, width - drawerWidth), right: width };
+  return (
+    <div className={styles.drawer} style={{ width: drawerWidth, paddingRight: right }}>
+      <DuoPaneBounds value={bounds}>
+        <SafeAreaContext value={true}>
+          <PageStackView stack={usePaneStack()} root={children} />
+        </SafeAreaContext>
+      </DuoPaneBounds>
+    </div>
+  );
+}

@@ -1,0 +1,146 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
+import { settled } from '../../../data/messages/stand_ins';
+import type { ChannelSummary } from '../../../protocol/channel';
+import { ChannelMemberLite } from '../../../protocol/channel_member';
+import { AgentModelView } from '../../../protocol/model';
+import { UserDetailResult } from '../../../protocol/user_detail';
+import { TestChat } from '../../chat/model/test_chat';
+import { ChatDetailController } from './chat_detail_controller';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const member = (id: string, more = {}) => ChannelMemberLite.of({ id, name: id, ...more });
+
+/** The server's first page has `listed`; it gives `others` only when asked for them. */
+async function open(
+  row: Partial<ChannelSummary>,
+  { listed = [member('me'), member('u_lin')], others = [] as ChannelMemberLite[] } = {},
+) {
+  const world = new TestChat(row);
+  const fetchMembers = vi.fn(async (_: string, { ids }: { ids?: readonly string[] }) => ({
+    items: ids ? others.filter(({ id }) => ids.includes(id)) : listed,
+    nextCursor: undefined,
+  }));
+  const members = new ChannelMemberDirectory({
+    client: {
+      fetchChannelMemberPage: fetchMembers,
+      fetchChannelAgents: async () => ({ items: [], nextCursor: undefined }),
+    },
+    currentMemberId: () => 'me',
+  });
+  const client = {
+    fetchUserDetail: vi.fn(async (id: string) =>
+      UserDetailResult.fromJson({ id, account: 'aqi', memberType: 'agent', title: '助理' }),
+    ),
+    getAgent: vi.fn(async (id: string) =>
+      AgentModelView.fromJson({ id, modelName: 'Pro', modelState: 'ok', owner: { id: 'me' } }),
+    ),
+    renameGroup: vi.fn(async ({ name }: { name: string }) => ({
+      name: `${name}！`,
+      announcement: undefined,
+      announcementTs: undefined,
+    })),
+    setAnnouncement: vi.fn(async (_: string, text: string) => ({
+      name: '群',
+      announcement: text,
+      announcementTs: 9,
+    })),
+  };
+  const chat = world.open();
+  const { channels, presence, contacts } = world;
+  const detail = new ChatDetailController({ chat, channels, members, presence, contacts, client });
+  await settled();
+  return { world, chat, client, detail, fetchMembers };
+}
+
+const group = { channelType: 'group', creatorId: 'u_boss', memberCount: 3 };
+
+test('a creator whom the page of members lacks is looked up, and leads them', async () => {
+  const { detail, fetchMembers } = await open(group, { others: [member('u_boss')] });
+  expect(detail.members.value.map(({ id, isCreator }) => [id, isCreator])).toEqual([
+    ['u_boss', true],
+    ['me', false],
+    ['u_lin', false],
+  ]);
+  expect(fetchMembers).toHaveBeenCalledTimes(2);
+});
+
+test('a creator who cannot be found is looked up only once', async () => {
+  const { detail, fetchMembers } = await open(group);
+  await detail.memberPages?.refresh();
+  await settled();
+  expect(fetchMembers.mock.calls.filter(([, { ids }]) => ids)).toHaveLength(1);
+  expect(detail.members.value.map(({ id }) => id)).toEqual(['me', 'u_lin']);
+});
+
+test('what others change shows at once, though the conversation is covered; many changes as one', async () => {
+  const { world, chat, detail } = await open({ ...group, creatorId: 'me' });
+  chat.setForeground(false);
+  const told = vi.fn();
+  detail.vm.listen(told);
+  world.channels.applyGroupNameLocal('c', '新名');
+  world.channels.setMutedLocal('c', true);
+  world.setRow({ status: 'dissolved' });
+  await settled();
+  expect(told).toHaveBeenCalledOnce();
+  expect(detail.vm.value).toMatchObject({ name: '新名', muted: true, notice: 'dissolved' });
+
+  world.channels.removeChannelLocal('c');
+  await settled();
+  expect(detail.vm.value).toBeUndefined();
+});
+
+test('a group takes the texts that the server stored, the name a little later', async () => {
+  const { world, client, detail } = await open(group);
+  const row = () => world.channels.channelOf('c');
+  await detail.renameGroup('新名', 300);
+  expect(row()?.name).toBe('群');
+  vi.advanceTimersByTime(300);
+  expect(row()?.name).toBe('新名！');
+  await detail.setAnnouncement('周四发版');
+  expect(row()).toMatchObject({ announcement: '周四发版', announcementTs: 9 });
+
+  client.renameGroup.mockRejectedValue(KelvoApiError.noReply());
+  await expect(detail.renameGroup('又一个', 0)).rejects.toThrow(KelvoApiError);
+  expect(row()?.name).toBe('新名！');
+});
+
+const agentChat = { channelType: 'dm', peerId: 'agent_a', name: '阿启' };
+
+test('an agent is shown with its work and its model, which is read once', async () => {
+  const { world, client, detail } = await open(agentChat);
+  expect(client.getAgent).toHaveBeenCalledOnce();
+  expect(detail.modelVm.value).toMatchObject({ isOwner: true, model: { modelName: 'Pro' } });
+  expect(detail.dmHead.value).toMatchObject({ handle: '@aqi', bio: '助理', statusText: '离线' });
+
+  const busy = { state: 'executing', anyBusy: true };
+  world.agentDoes('agent_a', { ...busy, busyChannelIds: ['c'] });
+  await settled();
+  expect(detail.dmHead.value).toMatchObject({ dot: 'busy', statusText: '正在为本会话工作' });
+  world.agentDoes('agent_a', { state: 'disabled' });
+  await settled();
+  expect(detail.vm.value?.notice).toBe('peerDisabled');
+  expect(detail.dmHead.value).toMatchObject({ dot: 'disabled', statusText: '已停用' });
+
+  const told = vi.fn();
+  detail.modelVm.listen(told);
+  const { model } = detail.modelVm.value ?? {};
+  if (model) detail.applyModelUpdate({ ...model, hostDeviceOnline: true });
+  expect(told).not.toHaveBeenCalled();
+});
+
+test('answers that come after the page has closed change nothing', async () => {
+  const { chat, client, detail } = await open(agentChat);
+  const before = detail.modelVm.value;
+  detail.dispose();
+  const told = vi.spyOn(chat, 'applyPeerModel');
+  detail.applyModelUpdate(await client.getAgent('agent_b'));
+  expect([detail.modelVm.value, told.mock.calls.length]).toEqual([before, 0]);
+});

@@ -1,0 +1,313 @@
+import * as GlyphUtil from '../../../core/glyph_util';
+import { type Listenable, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { sameValue } from '../../../core/same_value';
+import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
+import type { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
+import type { ChannelRepository } from '../../../data/channels/channel_repository';
+import type { PresenceRepository } from '../../../data/people/presence_repository';
+import type { ProjectPagedList } from '../../../data/project_paged_list';
+import type { ChannelSummary } from '../../../protocol/channel';
+import type { ChannelMemberLite } from '../../../protocol/channel_member';
+import type { AgentModelView } from '../../../protocol/model';
+import type { UserDetailResult } from '../../../protocol/user_detail';
+import { accentOf } from '../../../widgets/chat_row/avatar_rules';
+import type { ChatPresenceDot } from '../../../widgets/chat_row/chat_row_vm';
+import { agentWorkOf } from '../../chat/model/agent_work_text';
+import type { ChatViewController } from '../../chat/model/chat_view_controller';
+import * as ChatDetailRules from './chat_detail_rules';
+import type {
+  ChatDetailMemberCellVm,
+  ChatDetailModelVm,
+  ChatDetailVm,
+  ChatDmHeadVm,
+} from './chat_detail_vms';
+
+type Chat = Pick<
+  ChatViewController,
+  | 'channelId'
+  | 'memberId'
+  | 'peerId'
+  | 'peerIsAgent'
+  | 'avatarUrlOf'
+  | 'resetTargetIds'
+  | 'applyPeerModel'
+>;
+
+interface ChatDetailSetup {
+  /** The open chat. What it shows waits while a page covers it: only what it looks up is asked of it. */
+  readonly chat: Chat;
+  readonly channels: ChannelRepository;
+  readonly members: ChannelMemberDirectory;
+  readonly presence: PresenceRepository;
+  readonly contacts: { readonly changes: Listenable };
+  readonly client: Pick<
+    KelvoRestClient,
+    'fetchUserDetail' | 'getAgent' | 'renameGroup' | 'setAnnouncement'
+  >;
+}
+
+const noMembers: readonly ChatDetailMemberCellVm[] = [];
+const modelFacts = [
+  'modelRef',
+  'modelName',
+  'modelProvider',
+  'vendorId',
+  'modelState',
+  'modelManaged',
+  'ownerId',
+] as const;
+
+/** What the information page of one chat shows, as it is now, and the changes that a group allows. */
+export class ChatDetailController {
+  /** Undefined once the chat is no longer the member's. */
+  readonly vm = new ValueNotifier<ChatDetailVm | undefined>(undefined, sameValue);
+  /** The creator first. */
+  readonly members = new ValueNotifier(noMembers, sameValue);
+  readonly dmHead = new ValueNotifier<ChatDmHeadVm | undefined>(undefined, sameValue);
+  readonly modelVm = new ValueNotifier<ChatDetailModelVm | undefined>(undefined, sameModel);
+  /** Where a group's members come from, page by page. */
+  readonly memberPages?: ProjectPagedList<ChannelMemberLite>;
+  readonly #setup: ChatDetailSetup;
+  readonly #subscriptions: readonly Unsubscribe[];
+  #peer?: UserDetailResult;
+  #scheduled = false;
+  #disposed = false;
+  #modelRequested = false;
+  #creatorLookedUp = false;
+
+  constructor(setup: ChatDetailSetup) {
+    this.#setup = setup;
+    const { chat, channels, members, presence, contacts } = setup;
+    const { channelId } = chat;
+    const schedule = () => this.#scheduleRebuild();
+    const subscriptions = [
+      channels.changes.listen(schedule),
+      presence.changes.listen(schedule),
+      contacts.changes.listen(schedule),
+      members.changes.listen((id) => {
+        if (id === channelId) schedule();
+      }),
+    ];
+    if (this.#row?.channelType === 'group') {
+      this.memberPages = members.pagesOf(channelId);
+      subscriptions.push(
+        this.memberPages.listen(() => {
+          this.#lookUpCreator();
+          schedule();
+        }),
+      );
+      members.openSettings(channelId);
+    }
+    this.#subscriptions = subscriptions;
+    this.#rebuild();
+    this.#warmUp();
+  }
+
+  /** Fails with the server's error. The new name shows after `delay`, once whoever gave it has left their page. */
+  async renameGroup(name: string, delay: number): Promise<void> {
+    const { client, channels, chat } = this.#setup;
+    const { channelId, memberId: userId = '' } = chat;
+    const group = await client.renameGroup({ channelId, userId, name });
+    const apply = () => channels.applyGroupNameLocal(channelId, group.name);
+    if (delay > 0) setTimeout(apply, delay);
+    else apply();
+  }
+
+  /** Fails with the server's error. */
+  async setAnnouncement(text: string): Promise<void> {
+    const { client, channels, chat } = this.#setup;
+    const { announcement = '', announcementTs } = await client.setAnnouncement(
+      chat.channelId,
+      text,
+    );
+    channels.applyAnnouncementLocal(chat.channelId, announcement, announcementTs);
+  }
+
+  /** The agent has another model now. */
+  applyModelUpdate(model: AgentModelView): void {
+    if (this.#disposed) return;
+    const { chat } = this.#setup;
+    const isOwner = model.ownerId !== undefined && model.ownerId === chat.memberId;
+    this.modelVm.value = { model, isOwner };
+    if (chat.peerId) chat.applyPeerModel(chat.peerId, model);
+  }
+
+  dispose(): void {
+    this.#disposed = true;
+    for (const end of this.#subscriptions) end();
+    if (this.memberPages) this.#setup.members.closeSettings(this.#setup.chat.channelId);
+    for (const notifier of [this.vm, this.members, this.dmHead, this.modelVm]) notifier.dispose();
+  }
+
+  get #row(): ChannelSummary | undefined {
+    return this.#setup.channels.channelOf(this.#setup.chat.channelId);
+  }
+
+  #scheduleRebuild(): void {
+    if (this.#scheduled || this.#disposed) return;
+    this.#scheduled = true;
+    queueMicrotask(() => {
+      this.#scheduled = false;
+      if (!this.#disposed) this.#rebuild();
+    });
+  }
+
+  #rebuild(): void {
+    const row = this.#row;
+    if (!row) {
+      // The rest stays: the page leaves the screen as it was.
+      this.vm.value = undefined;
+      return;
+    }
+    const isDm = row.channelType === 'dm';
+    const notice = this.#limitOf(row);
+    this.vm.value = this.#vmOf(row, notice);
+    this.dmHead.value = isDm ? this.#dmHeadOf(row, notice) : undefined;
+    this.members.value = isDm ? noMembers : this.#cellsOf(row);
+  }
+
+  #vmOf(row: ChannelSummary, notice: ChatDetailRules.ChatLimit): ChatDetailVm {
+    const { chat, members } = this.#setup;
+    const { announcement, memberCount, pinned, muted } = row;
+    const isDm = row.channelType === 'dm';
+    const agents = members.agentsOf(chat.channelId);
+    const agentIds = agents && new Set(agents.map(({ id }) => id));
+    const resetTargets = chat.resetTargetIds(agentIds && ((id) => agentIds.has(id)));
+    const creatorId = row.creatorId ?? this.memberPages?.items[0]?.id;
+    return {
+      isDm,
+      name: isDm ? '' : row.name,
+      announcement,
+      memberCount,
+      pinned,
+      muted,
+      danger: ChatDetailRules.dangerOf(row, chat.memberId),
+      notice,
+      canReset: resetTargets.length > 0,
+      isCreator: !isDm && creatorId !== undefined && creatorId === chat.memberId,
+    };
+  }
+
+  #limitOf(row: ChannelSummary): ChatDetailRules.ChatLimit {
+    const { chat, presence } = this.#setup;
+    if (row.status === 'dissolved') return 'dissolved';
+    if (row.channelType !== 'dm') return 'none';
+    if (row.peerDeactivated) return 'peerDeactivated';
+    const { peerId, peerIsAgent } = chat;
+    const isDisabled =
+      peerId !== undefined && peerIsAgent && presence.agentStatusOf(peerId)?.state === 'disabled';
+    return isDisabled ? 'peerDisabled' : 'none';
+  }
+
+  #dmHeadOf(row: ChannelSummary, notice: ChatDetailRules.ChatLimit): ChatDmHeadVm | undefined {
+    const { chat } = this.#setup;
+    const { peerId, peerIsAgent: isAgent } = chat;
+    if (!peerId) return undefined;
+    const name = row.remark || row.name;
+    const { account, title } = this.#peer?.user ?? {};
+    return {
+      peerId,
+      name,
+      isAgent,
+      accent: accentOf(peerId, isAgent),
+      glyph: glyphOf(name),
+      avatarUrl: row.avatar || chat.avatarUrlOf(peerId),
+      handle: account ? `@${account}` : '',
+      ...(isAgent ? this.#agentPresence(peerId) : this.#humanPresence(peerId)),
+      bio: (isAgent ? title : this.#peer?.signature) || undefined,
+      deactivated: notice === 'peerDeactivated',
+    };
+  }
+
+  #humanPresence(userId: string): Pick<ChatDmHeadVm, 'dot' | 'statusText'> {
+    const isOnline = this.#setup.presence.humanStateOf(userId) === 'online';
+    return isOnline ? { dot: 'on', statusText: '在线' } : { dot: 'idle', statusText: '离线' };
+  }
+
+  #agentPresence(agentId: string): Pick<ChatDmHeadVm, 'dot' | 'statusText'> {
+    const { chat, presence } = this.#setup;
+    const { shown, text } = agentWorkOf(presence.agentStatusOf(agentId), chat.channelId);
+    return { dot: agentDots[shown] ?? 'busy', statusText: text };
+  }
+
+  #cellsOf({ creatorId }: ChannelSummary): readonly ChatDetailMemberCellVm[] {
+    const { chat, members } = this.#setup;
+    const loaded = this.memberPages?.items ?? [];
+    if (loaded.length === 0) return noMembers;
+    const isLoaded = loaded.some(({ id }) => id === creatorId);
+    const creator =
+      creatorId && !isLoaded ? members.memberOf(chat.channelId, creatorId) : undefined;
+    const all = creator ? [creator, ...loaded] : loaded;
+    return ChatDetailRules.creatorFirst(all, creatorId, ({ id }) => id).map((member) => {
+      const { id, name, avatar, account } = member;
+      const isAgent = member.memberType === 'agent';
+      const { dot } = isAgent ? this.#agentPresence(id) : this.#humanPresence(id);
+      return {
+        id,
+        name,
+        isAgent,
+        accent: accentOf(id, isAgent),
+        glyph: glyphOf(name),
+        avatarUrl: avatar || chat.avatarUrlOf(id),
+        dot,
+        account,
+        isCreator: id === creatorId,
+      };
+    });
+  }
+
+  /** Whoever cannot be read is shown by what the stores know. */
+  #warmUp(): void {
+    void this.memberPages?.refresh();
+    const { chat, client } = this.#setup;
+    const { peerId } = chat;
+    if (!peerId) return;
+    if (chat.peerIsAgent) this.#loadModel(peerId);
+    client.fetchUserDetail(peerId).then(
+      (peer) => {
+        if (this.#disposed) return;
+        this.#peer = peer;
+        if (peer.user.memberType === 'agent') this.#loadModel(peerId);
+        this.#scheduleRebuild();
+      },
+      () => {},
+    );
+  }
+
+  #loadModel(agentId: string): void {
+    if (this.#modelRequested) return;
+    this.#modelRequested = true;
+    this.#setup.client.getAgent(agentId).then(
+      (model) => this.applyModelUpdate(model),
+      () => {},
+    );
+  }
+
+  /** The creator leads the members, however far down the server's list they are. */
+  #lookUpCreator(): void {
+    const { chat, members } = this.#setup;
+    const creatorId = this.#row?.creatorId;
+    if (this.#creatorLookedUp || !this.memberPages?.loaded || !creatorId) return;
+    if (this.memberPages.items.some(({ id }) => id === creatorId)) return;
+    if (members.memberOf(chat.channelId, creatorId)) return;
+    this.#creatorLookedUp = true;
+    void members.lookup(chat.channelId, creatorId);
+  }
+}
+
+/** Whatever else an agent does, it is at work. */
+const agentDots: Readonly<Record<string, ChatPresenceDot>> = {
+  off: 'idle',
+  disabled: 'disabled',
+  free: 'on',
+};
+
+function glyphOf(name: string): string {
+  return GlyphUtil.glyphOf(name) || '?';
+}
+
+/** What else the agent's record says, such as of its computer, does not show. */
+function sameModel(a: ChatDetailModelVm | undefined, b: ChatDetailModelVm | undefined): boolean {
+  if (!a || !b) return a === b;
+  return a.isOwner === b.isOwner && modelFacts.every((fact) => a.model[fact] === b.model[fact]);
+}

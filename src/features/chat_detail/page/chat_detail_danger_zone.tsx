@@ -1,0 +1,82 @@
+import { useRef, useState } from 'react';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { useIsShown } from '../../../core/use_is_shown';
+import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+import { KelvoGroupRow } from '../../../widgets/rows/group_row';
+import { KelvoGroupSection } from '../../../widgets/rows/group_section';
+import type { ChatDetailDanger } from '../model/chat_detail_rules';
+
+const words = {
+  leave: {
+    row: '退出群聊',
+    title: '退出群聊？',
+    message: '退出后不再接收该群消息，聊天记录保留。',
+    confirmLabel: '退出',
+    done: '已退出群聊',
+    failed: '退出失败',
+  },
+  dissolve: {
+    row: '解散群聊',
+    title: '解散群聊？',
+    message: '解散后所有成员将无法继续发言，聊天记录保留。',
+    confirmLabel: '解散',
+    done: '群聊已解散',
+    failed: '解散失败',
+  },
+};
+
+/** How the member leaves a group, or its creator ends it for everybody. */
+export function ChatDetailDangerZone({
+  danger,
+  enabled,
+  client,
+  channelId,
+  memberId,
+  onLeft,
+}: {
+  danger: ChatDetailDanger;
+  enabled: boolean;
+  client: Pick<KelvoRestClient, 'leaveChannel' | 'dissolveChannel'>;
+  channelId: string;
+  memberId: string | undefined;
+  onLeft: () => void;
+}) {
+  const overlays = useOverlays();
+  const toast = useToast();
+  const isShown = useIsShown();
+  const isRunning = useRef(false);
+  const [busy, setBusy] = useState(false);
+  if (danger === 'none') return null;
+  const { row, done, failed, ...question } = words[danger];
+
+  const run = async () => {
+    if (!memberId) return;
+    const isSure = await overlays.confirmDanger(question);
+    if (!isSure || !isShown() || isRunning.current) return;
+    isRunning.current = true;
+    setBusy(true);
+    try {
+      if (danger === 'leave') await client.leaveChannel(channelId, memberId);
+      else await client.dissolveChannel(channelId, memberId);
+      toast.show('ok', done);
+      if (danger === 'leave') onLeft();
+    } catch (error) {
+      const text = error instanceof KelvoApiError ? error.error : failed;
+      toast.show('alert', text, { failed: true });
+    }
+    isRunning.current = false;
+    if (isShown()) setBusy(false);
+  };
+  return (
+    <KelvoGroupSection>
+      <KelvoGroupRow
+        title={row}
+        destructive
+        enabled={enabled}
+        onClick={busy ? undefined : () => void run()}
+      />
+    </KelvoGroupSection>
+  );
+}

@@ -1,0 +1,99 @@
+import { useRef } from 'react';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { useIsShown } from '../../../core/use_is_shown';
+import { useValue } from '../../../core/use_value';
+import { usePageStack } from '../../../motion/pages/page_context';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
+import { KelvoGroupRow } from '../../../widgets/rows/group_row';
+import { KelvoGroupSection } from '../../../widgets/rows/group_section';
+import { openAgentArchive } from '../../agents/open';
+import { useMemberProfile } from '../../chat/page/use_member_profile';
+import { useModelPicker } from '../../models/open';
+import { ChatDetailModelRow, modelFootOf } from '../../models/picker/chat_detail_model_row';
+import type { ChatDetailController } from '../model/chat_detail_controller';
+import type { ChatDetailModelVm } from '../model/chat_detail_vms';
+import { ChatDetailSwitches } from './chat_detail_switches';
+import { ChatDmHead } from './chat_dm_head';
+import { ResetSection, SearchRow } from './common_rows';
+import type { DetailBodyProps } from './group_detail';
+
+/** The sheet has gone by then, and the member sees the row change. */
+const modelDelay = 370;
+
+export function DirectChatDetail({ chat, controller, vm, onSearch, onReset }: DetailBodyProps) {
+  const { channelId } = chat;
+  const { notice } = vm;
+  const head = useValue(controller.dmHead);
+  const modelVm = useValue(controller.modelVm);
+  const stack = usePageStack();
+  const openProfile = useMemberProfile(channelId);
+  const peerId = head?.peerId;
+  const agentId = head?.isAgent && notice !== 'peerDeactivated' ? peerId : undefined;
+  const model = notice === 'peerDeactivated' ? undefined : modelVm;
+  return (
+    <>
+      {head && (
+        <ChatDmHead
+          head={head}
+          onAvatarTap={(anchor) =>
+            openProfile({ userId: head.peerId, isAgent: head.isAgent, anchor })
+          }
+        />
+      )}
+      <KelvoGroupSection footer={model && modelFootOf(model.model, model.isOwner)}>
+        {agentId && (
+          <KelvoGroupRow
+            title="Agent 档案"
+            chevron
+            onClick={() => openAgentArchive(stack, agentId)}
+          />
+        )}
+        {model && peerId && (
+          <ModelRow agentId={peerId} vm={model} controller={controller} divided={!!agentId} />
+        )}
+        <SearchRow notice={notice} topDivider={!!(agentId || model)} onSearch={onSearch} />
+      </KelvoGroupSection>
+      <ChatDetailSwitches channelId={channelId} peerId={peerId} vm={vm} />
+      <ResetSection vm={vm} onReset={onReset} />
+    </>
+  );
+}
+
+/** Its owner can give the agent another model here. */
+function ModelRow({
+  agentId,
+  vm: { model, isOwner },
+  controller,
+  divided,
+}: {
+  agentId: string;
+  vm: ChatDetailModelVm;
+  controller: ChatDetailController;
+  divided: boolean;
+}) {
+  const row = useRef<HTMLDivElement>(null);
+  const pickModel = useModelPicker();
+  const toast = useToast();
+  const isShown = useIsShown();
+  const { pad } = useOverlayFrame();
+  const choose = async () => {
+    const anchor = pad ? row.current?.getBoundingClientRect() : undefined;
+    const picked = await pickModel({ agentId, current: model, anchor });
+    if (!picked) return;
+    const { agent, name } = picked;
+    if (isShown()) toast.show('ok', `已切换到 ${agent.modelName || name}`);
+    setTimeout(() => controller.applyModelUpdate(agent), modelDelay);
+  };
+  const onClick = () => {
+    // The code could not be loaded.
+    choose().catch(() => toast.show('alert', KelvoApiError.noReply().error, { failed: true }));
+  };
+  const content = (
+    <div ref={row}>
+      <ChatDetailModelRow model={model} onClick={isOwner ? onClick : undefined} />
+    </div>
+  );
+  return divided ? <KelvoGroupDivided>{content}</KelvoGroupDivided> : content;
+}

@@ -1,0 +1,121 @@
+import { useState } from 'react';
+import { useIsShown } from '../../../core/use_is_shown';
+import { useRead, useValue } from '../../../core/use_value';
+import { apiMessage } from '../../../data/projects/project_failure';
+import { ArriveFade } from '../../../motion/arrive_fade';
+import { usePopGuard } from '../../../motion/pages/page_context';
+import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
+import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
+import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
+import { KelvoGroupSection } from '../../../widgets/rows/group_section';
+import type { ChatDetailController } from '../model/chat_detail_controller';
+import { AnnouncementField, longestAnnouncement } from './announcement_field';
+import styles from './chat_texts.module.css';
+import { useFailToast } from './use_fail_toast';
+
+/** What a group's creator has to tell everybody; only the creator can change it. */
+export function ChatAnnouncementPage({ controller }: { controller: ChatDetailController }) {
+  const vm = useValue(controller.vm);
+  const current = vm?.announcement ?? '';
+  const mayEdit = vm?.isCreator === true && vm.notice !== 'dissolved';
+  const [editing, setEditing] = useState(mayEdit && current === '');
+  const [saving, setSaving] = useState(false);
+  const [saves, setSaves] = useState(0);
+  const [text, setText] = useState('');
+  const isShown = useIsShown();
+  const tellFailure = useFailToast();
+  const leave = () => {
+    if (!saving) setEditing(false);
+  };
+  usePopGuard(!editing, leave);
+
+  const submit = async () => {
+    if (saving) return;
+    setSaving(true);
+    try {
+      await controller.setAnnouncement(text);
+      if (!isShown()) return;
+      setEditing(false);
+      setSaves(saves + 1);
+    } catch (error) {
+      if (!isShown()) return;
+      tellFailure(apiMessage(error) ?? '设置群公告失败');
+    }
+    setSaving(false);
+  };
+  const cancelButton = (
+    <KelvoGlassTextButton label="取消" enabled={!saving} onClick={leave} data-testid="ann-cancel" />
+  );
+  const doneButton = (
+    <KelvoGlassTextButton
+      primary
+      label="完成"
+      enabled={canSubmit(text, current)}
+      busy={saving}
+      onClick={() => void submit()}
+      data-testid="ann-done"
+    />
+  );
+  const editButton = mayEdit && (
+    <KelvoGlassTextButton
+      label="编辑"
+      onClick={() => {
+        setText(current);
+        setEditing(true);
+      }}
+      data-testid="ann-edit"
+    />
+  );
+  return (
+    <ContactsNavScaffold
+      grouped
+      titleAlways
+      title="群公告"
+      leading={editing ? cancelButton : undefined}
+      trailing={editing ? doneButton : editButton}
+    >
+      <div className={styles.form}>
+        <KelvoGroupSection footer={editing && <Counter length={text.length} />}>
+          {editing ? (
+            <AnnouncementField text={text} readOnly={saving} onChange={setText} />
+          ) : (
+            <ArriveFade arrive={saves > 0}>
+              <div className={styles.announcement} data-empty={current === '' || undefined}>
+                {current || '未设置'}
+              </div>
+            </ArriveFade>
+          )}
+        </KelvoGroupSection>
+      </div>
+      {editing && <KeyboardRoom />}
+    </ContactsNavScaffold>
+  );
+}
+
+/** Whether it says something else than before, and not too much. */
+export function canSubmit(text: string, current: string): boolean {
+  const next = text.trim();
+  return next !== current.trim() && next.length <= longestAnnouncement;
+}
+
+/** Shows when there is little room left. */
+function Counter({ length }: { length: number }) {
+  if (length < 400) return null;
+  return (
+    <ArriveFade>
+      <div
+        className={styles.count}
+        data-full={length >= longestAnnouncement || undefined}
+        data-testid="ann-count"
+      >
+        {length} / {longestAnnouncement}
+      </div>
+    </ArriveFade>
+  );
+}
+
+function KeyboardRoom() {
+  const { metrics } = useOverlayHost();
+  const height = useRead(metrics, () => metrics.value.keyboard);
+  return <div style={{ height }} />;
+}

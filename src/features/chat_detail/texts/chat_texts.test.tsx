@@ -1,0 +1,86 @@
+import { expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { ValueNotifier } from '../../../core/notifier';
+import * as MotionRoutes from '../../../motion/pages/motion_routes';
+import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
+import type { ChatDetailController } from '../model/chat_detail_controller';
+import type { ChatDetailVm } from '../model/chat_detail_vms';
+import { ChatAnnouncementPage, canSubmit } from './chat_announcement_page';
+import { ChatRenamePage } from './chat_rename_page';
+import { firstUnits } from './first_units';
+
+test.each([
+  ['群聊', 2, '群聊'],
+  ['群聊名称', 3, '群聊名'],
+  ['ab😀c', 3, 'ab'],
+  ['ab😀c', 4, 'ab😀'],
+])('of %s only the first %d units', (text, limit, start) => {
+  expect(firstUnits(text, limit)).toBe(start);
+});
+
+test.each([
+  ['旧 ', '旧', false],
+  ['', '旧', true],
+  ['新', '旧', true],
+  ['长'.repeat(501), '旧', false],
+])('whether %s can take the place of %s', (text, current, can) => {
+  expect(canSubmit(text, current)).toBe(can);
+});
+
+test('a name that the server refuses stays, to be tried again', async () => {
+  const refusal = new KelvoApiError({ status: 409, error: '该群聊已解散' });
+  const rename = vi.fn(async (_name: string, _delay: number) => {});
+  rename.mockRejectedValueOnce(refusal).mockRejectedValueOnce(KelvoApiError.noReply());
+  const { screen, stack } = await showOverlayApp();
+  const page = stack.open(
+    MotionRoutes.push(() => <ChatRenamePage initialName="产品群" onSubmit={rename} />),
+  );
+  const input = screen.getByTestId('rename-input');
+  const done = screen.getByTestId('rename-done');
+  await expect.element(done).toBeDisabled();
+  await input.fill('  产品群 ');
+  await expect.element(done).toBeDisabled();
+  await input.fill(`  ${'新'.repeat(40)}`);
+  await expect.element(input).toHaveValue(`  ${'新'.repeat(30)}`);
+
+  await done.click();
+  await expect.element(screen.getByText('该群聊已解散')).toBeVisible();
+  await done.click();
+  await expect.element(screen.getByText('改群名失败')).toBeVisible();
+  await expect.element(input).toHaveValue(`  ${'新'.repeat(30)}`);
+  await done.click();
+  await page.result;
+  expect(rename).toHaveBeenLastCalledWith('新'.repeat(30), 300);
+});
+
+test('an announcement is changed in its place; the way back only leaves the field', async () => {
+  const vm = new ValueNotifier({ announcement: '旧', isCreator: true, notice: 'none' });
+  const setAnnouncement = vi.fn(async (text: string) => {
+    vm.value = { ...vm.value, announcement: text };
+  });
+  const controller = { vm, setAnnouncement } as unknown as ChatDetailController;
+  const { screen, stack } = await showOverlayApp();
+  stack.open(MotionRoutes.push(() => <ChatAnnouncementPage controller={controller} />));
+  await screen.getByTestId('ann-edit').click();
+  const input = screen.getByTestId('ann-input');
+  await expect.element(input).toHaveFocus();
+  await input.fill('半句');
+  stack.maybePop();
+  await expect.element(screen.getByText('旧')).toBeVisible();
+  expect(setAnnouncement).not.toHaveBeenCalled();
+
+  await screen.getByTestId('ann-edit').click();
+  await expect.element(input).toHaveValue('旧');
+  await input.fill('新的公告');
+  vm.value = { ...vm.value, announcement: '别人写的' };
+  await expect.element(input).toHaveValue('新的公告');
+  setAnnouncement.mockRejectedValueOnce(KelvoApiError.noReply());
+  await screen.getByTestId('ann-done').click();
+  await expect.element(screen.getByText('设置群公告失败')).toBeVisible();
+  await screen.getByTestId('ann-done').click();
+  await expect.element(screen.getByText('新的公告')).toBeVisible();
+
+  const notice: ChatDetailVm['notice'] = 'dissolved';
+  vm.value = { ...vm.value, notice };
+  await expect.element(screen.getByTestId('ann-edit')).not.toBeInTheDocument();
+});
