@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import { forbidden, invalid, notFound } from '../core/api_error';
+import { forbidden, invalid } from '../core/api_error';
 import { type Call, idsOf, textOf } from '../core/request_values';
 import { directChannel } from '../world/channels';
 import { orgLineOf } from '../world/orgs';
@@ -23,10 +23,13 @@ export function peopleCalls(app: FastifyInstance, { world }: ServerContext): voi
     };
   });
 
-  app.get<Call>('/api/users/search', async ({ query, member }) => {
+  app.get<Call>('/api/users/search', async ({ query, member }, reply) => {
     const account = query.account?.trim().replace(/^@/, '').toLowerCase();
     const user = [...world.users.values()].find((one) => one.account.toLowerCase() === account);
-    if (!user || user.deactivated) throw notFound('用户');
+    // Nobody is an answer, too.
+    if (!user || user.deactivated) {
+      return reply.type('application/json').send('{"ok":true,"data":null}');
+    }
     return cardFor(member.id, user);
   });
 

@@ -9,6 +9,7 @@ export function ScrollEdgeFade({
   scroller,
   bandHeight = 0,
   fadeHeight = 0,
+  always = false,
   reduceTransparency = false,
   className = '',
   children,
@@ -17,6 +18,8 @@ export function ScrollEdgeFade({
   /** Of the bar that floats over the list, the safe area included. */
   bandHeight?: number;
   fadeHeight?: number;
+  /** Also while the list is at its top. */
+  always?: boolean;
   reduceTransparency?: boolean;
   className?: string;
   /** The list, with `scroller` in it. */
@@ -42,7 +45,7 @@ export function ScrollEdgeFade({
         <div
           className={styles.edge}
           data-testid="scroll-edge-top"
-          data-shown={away || undefined}
+          data-shown={always || away || undefined}
           data-solid={reduceTransparency || undefined}
         >
           <div className={styles.band} style={{ height: bandHeight }} />

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { afterFrame } from '../../../core/after_frame';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
@@ -131,7 +132,8 @@ function Contacts({ list, scroll }: { list: ContactsList; scroll: ListScroll }) 
   const model = useValue(list.shown);
   const { orgs, agents, agentsHaveMore, groups, fresh } = model;
   useEffect(() => {
-    if (fresh.size > 0) list.settle();
+    // They must have been laid out once to grow from nothing.
+    if (fresh.size > 0) return afterFrame(() => list.settle());
   }, [fresh, list]);
   return (
     <>

@@ -52,13 +52,13 @@ export function FriendSection({
   const { openPeer } = useContactChats();
   const slots = Array.from({ length: end - first }, (_, i) => first + i);
   return (
-    <section>
+    <section className={styles.section}>
       <ContactsSectionHeader title={group.letter} />
       <div style={{ height: first * rowHeight }} />
       {slots.map((slot) => {
         const { ghost, friendIndex } = ContactGroupRule.slotAt(group, slot);
         const friend = ghost ?? group.friends.rows[friendIndex];
-        if (!friend) return <MissingFriend key={slot} group={group} index={friendIndex} />;
+        if (!friend) return <ContactRowSkeleton key={slot} rows={1} />;
         return (
           <RowCollapse
             key={friend.id}
@@ -71,6 +71,7 @@ export function FriendSection({
         );
       })}
       <div style={{ height: (count - end) * rowHeight }} />
+      <FailedRows group={group} />
     </section>
   );
 }
@@ -100,14 +101,23 @@ function FriendRow({
   );
 }
 
-/** A friend who is not loaded yet. The first of them tells when the loading has failed. */
-function MissingFriend({ group, index }: { group: ContactLetterGroup; index: number }) {
+/**
+ * Offers to load the missing friends again. It stands where the first of them would, and stays in sight while the
+ * member scrolls through the others.
+ */
+function FailedRows({ group }: { group: ContactLetterGroup }) {
   const { friendWindow } = useProvider(DataProviders.contactsRepository);
-  const { failed, rows } = group.friends;
-  if (!failed || index !== rows.length) return <ContactRowSkeleton rows={1} />;
+  const { failed, rows, total } = group.friends;
+  if (!failed || rows.length >= total) return null;
+  const place = {
+    top: headerHeight + rows.length * rowHeight,
+    height: (total - rows.length) * rowHeight,
+  };
   return (
-    <div className={styles.failed}>
-      <KelvoListTail failed onRetry={() => friendWindow.retry(group.groupIndex)} />
+    <div className={styles.missing} style={place}>
+      <div className={styles.failed}>
+        <KelvoListTail failed onRetry={() => friendWindow.retry(group.groupIndex)} />
+      </div>
     </div>
   );
 }

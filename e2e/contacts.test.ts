@@ -1,0 +1,126 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { journeyApp, type OpenOptions } from './support/journey_app';
+
+const app = journeyApp();
+
+async function openContacts(options?: OpenOptions): Promise<Page> {
+  const page = await app.open(options);
+  await page.getByRole('button', { name: /^通讯录/ }).tap();
+  await page.getByTestId('contacts-new-friends').waitFor();
+  return page;
+}
+
+/** Slides a finger along the letters, from the first to the wanted one. */
+async function slideTo(page: Page, letter: string): Promise<void> {
+  const middle = async (text: string) => {
+    const cell = page.getByTestId('contacts-index-rail').getByText(text, { exact: true });
+    const box = await cell.boundingBox();
+    return { x: (box?.x ?? 0) + 8, y: (box?.y ?? 0) + 8 };
+  };
+  const devtools = await page.context().newCDPSession(page);
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: object[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as never });
+  const [from, to] = [await middle('B'), await middle(letter)];
+  await send('touchStart', [from]);
+  for (const part of [0.3, 0.7, 1]) {
+    await send('touchMove', [{ x: from.x, y: from.y + part * (to.y - from.y) }]);
+  }
+  await send('touchEnd', []);
+}
+
+test('a friend is found by the letters, and the way back leads to the same place', async () => {
+  const page = await openContacts();
+  const { name } = app.server.world.user('u_shen');
+  const friend = page.getByTestId('fr-u_shen');
+  expect(await friend.count()).toBe(0);
+  await slideTo(page, 'S');
+  await friend.tap();
+  await page.getByPlaceholder('发消息…').waitFor();
+  await page.getByRole('heading', { name }).waitFor();
+  await page.goBack();
+  await friend.tap({ trial: true });
+});
+
+test('contacts that could not be loaded are tried again', async () => {
+  const { faults } = app.server;
+  faults.cut('/api/friends/index');
+  const page = await app.open();
+  await page.getByRole('button', { name: /^通讯录/ }).tap();
+  await page.getByText('通讯录加载失败').waitFor();
+  faults.clear();
+  await page.getByRole('button', { name: '重试' }).tap();
+  await page.getByTestId('org-org_yunshan').waitFor();
+});
+
+test('a request is accepted, after a failure, and the new friend is in the list', async () => {
+  const { faults, world } = app.server;
+  const page = await openContacts();
+  await page.getByTestId('contacts-new-friends').tap();
+  const request = [...world.approvals.values()].find(({ targetId }) => targetId === 'u_demo');
+  const applicant = world.user(request?.applicantId ?? '');
+  // The smallest part of the page with both the picture and the answers.
+  const row = page
+    .locator('div')
+    .filter({ has: page.getByRole('button', { name: `查看${applicant.name}的资料` }) })
+    .filter({ has: page.getByRole('button', { name: '同意' }) })
+    .last();
+  faults.fail('/api/friend-requests/:refId/approve', 500, {}, 1);
+  await row.getByRole('button', { name: '同意' }).tap();
+  await page.getByText('服务器开小差了').waitFor();
+  await row.getByRole('button', { name: '同意' }).tap();
+  await page.getByText('已添加').waitFor();
+  expect(world.friends.get('u_demo')?.has(applicant.id)).toBe(true);
+  await page.getByRole('button', { name: '返回' }).tap();
+  await slideTo(page, 'Z');
+  await page.getByText(`@${applicant.account}`).waitFor();
+});
+
+test('somebody is found by their account and asked to be a friend', async () => {
+  const { world } = app.server;
+  const friends = world.friends.get('u_demo');
+  const stranger = [...world.users.values()].findLast(
+    ({ id, memberType }) => memberType === 'human' && id !== 'u_demo' && !friends?.has(id),
+  );
+  const page = await openContacts({ device: 'pad' });
+  await page.getByRole('button', { name: '添加好友' }).tap();
+  const field = page.getByPlaceholder('完整账号');
+  await field.fill('nobody.at.all');
+  await field.press('Enter');
+  await page.getByText('没有找到账号为「nobody.at.all」的用户').waitFor();
+  await field.fill(` @${stranger?.account}`);
+  await page.getByRole('button', { name: '搜索' }).tap();
+  await page.getByRole('heading', { name: stranger?.name }).waitFor();
+  await page.getByTestId('add-friend-send').tap();
+  await page.getByText('已发送申请').waitFor();
+  const requests = [...world.approvals.values()].filter((one) => one.targetId === stranger?.id);
+  expect(requests).toHaveLength(1);
+});
+
+test('on a tablet an organisation stands beside the contacts, and then the chat with a member', async () => {
+  const { world } = app.server;
+  const org = world.orgs.get('org_yunshan');
+  const waiting = org?.joinRequests.size ?? 0;
+  const page = await openContacts({ device: 'pad' });
+  const entry = page.getByTestId('org-org_yunshan');
+  await entry.tap();
+  await page.getByRole('heading', { name: '待审批' }).waitFor();
+  expect(await entry.getAttribute('aria-current')).toBe('true');
+  await page.getByRole('button', { name: '同意' }).first().tap();
+  await expect.poll(() => page.getByRole('button', { name: '同意' }).count()).toBe(waiting - 1);
+  expect(org?.joinRequests.size).toBe(waiting - 1);
+
+  // Further departments come as the member scrolls.
+  const further = page.getByRole('heading', { name: '服务端', exact: true });
+  expect(await further.count()).toBe(0);
+  await expect
+    .poll(async () => {
+      await page.locator('[data-testid^="om-"]').last().scrollIntoViewIfNeeded();
+      return further.count();
+    })
+    .toBe(1);
+  const colleague = page.locator('[data-testid^="om-u_"]:not([data-testid="om-u_demo"])').last();
+  await colleague.tap();
+  await page.getByPlaceholder('发消息…').waitFor();
+  expect(await entry.getAttribute('aria-current')).toBeNull();
+});
