@@ -33,3 +33,13 @@ test('a view renders again only when what it read has changed', async () => {
   await expect.element(screen.getByText('乙 2')).toBeVisible();
   expect(renders).toBe(3);
 });
+
+test('another notifier takes the place of one with the same value', async () => {
+  const first = new ValueNotifier('甲');
+  const second = new ValueNotifier('甲');
+  const Probe = ({ name }: { name: ValueNotifier<string> }) => <p>{useValue(name)}</p>;
+  const screen = await render(<Probe name={first} />);
+  await screen.rerender(<Probe name={second} />);
+  second.value = '乙';
+  await expect.element(screen.getByText('乙')).toBeVisible();
+});

@@ -3,7 +3,15 @@ import type { Listenable, ValueListenable } from './notifier';
 
 /** The notifier's value; the view renders again when it changes. */
 export function useValue<T>(notifier: ValueListenable<T>): T {
-  return useRead(notifier, () => notifier.value);
+  return useRead(notifier, () => currentOf(notifier));
+}
+
+/**
+ * Not read in place: the compiler would keep the function above for as long as the value is equal, and so go on reading
+ * the old notifier when another one with the same value takes its place.
+ */
+function currentOf<T>(notifier: ValueListenable<T>): T {
+  return notifier.value;
 }
 
 /**
