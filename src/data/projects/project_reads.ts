@@ -10,7 +10,11 @@ import {
   withCounts,
 } from '../../protocol/project';
 import type { ProjectLanePage } from '../../protocol/project_lane';
-import { type ProjectTaskSnapshot, withMoreEvents } from '../../protocol/project_task_event';
+import {
+  eventsOf,
+  type ProjectTaskSnapshot,
+  withMoreEvents,
+} from '../../protocol/project_task_event';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import { ProjectPagedList } from '../project_paged_list';
 import { FeedShelf } from './feed_shelf';
@@ -278,11 +282,9 @@ export class ProjectReads {
     ]);
     if (task) this.people.rememberUnknown(task.people);
     if (task?.currentStep) this.steps.apply(task.currentStep);
-    return {
-      task,
-      events: events?.items.toReversed(),
-      nextCursor: events ? events.nextCursor : known?.nextCursor,
-    };
+    // An older page may have come meanwhile.
+    const loaded = this.tasks.get(keyOf(projectId, taskId))?.value;
+    return { task, ...eventsOf(events, loaded) };
   }
 
   async #fetchMission(projectId: string, missionId: string): Promise<MissionDetail> {

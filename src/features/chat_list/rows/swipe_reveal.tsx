@@ -9,9 +9,8 @@ import { watchDrag } from '../../../motion/pointer_drag';
 import { useDriver } from '../../../motion/use_driver';
 import styles from './swipe_reveal.module.css';
 
-/** The width of the actions, and how far the row can be pulled. */
-const panelWidth = 222;
-const farthest = 252;
+/** How much further than the actions are wide the row can be pulled. */
+const beyond = 30;
 /** Beyond its width the row follows only this part of the finger's way. */
 const resistance = 0.3;
 /** Milliseconds for the farthest way, and pixels a second that decide whatever the distance. */
@@ -25,12 +24,18 @@ const doubleTapRange = 40;
 export function SwipeReveal({
   rowKey,
   openSwipe,
+  width = 222,
+  locked = false,
   actions,
   children,
 }: {
   rowKey: string;
   /** The key of the open row, shared by all rows of the list. */
   openSwipe: ValueNotifier<string | undefined>;
+  /** Of the actions together. */
+  width?: number;
+  /** An action is at work: until it has ended, the row stays as it is. */
+  locked?: boolean;
   /** `close` is to be called before an action runs. */
   actions: (close: () => void) => ReactNode;
   children: ReactNode;
@@ -44,8 +49,8 @@ export function SwipeReveal({
   const revealed = useRead(pulled, () => pulled.value > 0);
 
   const settle = (open: boolean) => {
-    const target = open ? panelWidth : 0;
-    const way = Math.abs(target - pulled.value) / farthest;
+    const target = open ? width : 0;
+    const way = Math.abs(target - pulled.value) / (width + beyond);
     void pulled.animateTo(target, reduce ? 0 : way * settleTime, MotionTokens.quint);
   };
   const settleAndTell = (open: boolean) => {
@@ -54,8 +59,12 @@ export function SwipeReveal({
   };
   const release = useEffectEvent(settleAndTell);
   const onOtherOpened = useEffectEvent((key: string | undefined) => {
-    if (key !== rowKey && pulled.value > 0) settle(false);
+    if (key !== rowKey && pulled.value > 0 && !locked) settle(false);
   });
+  const isLocked = useEffectEvent(() => locked);
+  useLayoutEffect(() => {
+    if (!locked) onOtherOpened(openSwipe.value);
+  }, [locked, openSwipe]);
 
   useLayoutEffect(() => {
     const row = frame.current;
@@ -65,24 +74,22 @@ export function SwipeReveal({
     const stops = [
       followDriver(pulled, (x) => [[shown, { translate: x > 0 ? `${-x}px` : 'none' }]]),
       // Beyond its width, the panel widens with the way.
-      pulled.listen((x) =>
-        panel.current?.style.setProperty('width', `${Math.max(panelWidth, x)}px`),
-      ),
+      pulled.listen((x) => panel.current?.style.setProperty('width', `${Math.max(width, x)}px`)),
       openSwipe.listen((key) => onOtherOpened(key)),
       watchDrag(
         row,
-        { axis: 'x' },
+        { axis: 'x', ignores: () => isLocked() },
         {
           onStart: () => {
             pulled.stop();
-            from = fingerWayOf(pulled.value);
+            from = fingerWayOf(pulled.value, width);
           },
           onMove: (distance) => {
-            pulled.value = pullOf(from - distance);
+            pulled.value = pullOf(from - distance, width);
           },
           onEnd: (velocity) => {
             const fling = Math.abs(velocity) >= flingVelocity;
-            release(fling ? velocity < 0 : pulled.value >= panelWidth / 2);
+            release(fling ? velocity < 0 : pulled.value >= width / 2);
           },
           onCancel: () => release(openSwipe.value === rowKey),
         },
@@ -91,7 +98,7 @@ export function SwipeReveal({
     return () => {
       for (const stop of stops) stop();
     };
-  }, [pulled, openSwipe, rowKey]);
+  }, [pulled, openSwipe, rowKey, width]);
 
   return (
     <div ref={frame} className={styles.frame}>
@@ -99,6 +106,7 @@ export function SwipeReveal({
         <div
           ref={panel}
           className={styles.panel}
+          style={{ width }}
           onClickCapture={(event) => {
             const isClosing = openSwipe.value !== rowKey;
             if (isClosing) event.stopPropagation();
@@ -116,7 +124,7 @@ export function SwipeReveal({
         onClickCapture={(event) => {
           if (!revealed) return;
           event.stopPropagation();
-          settleAndTell(false);
+          if (!locked) settleAndTell(false);
         }}
       >
         {children}
@@ -136,11 +144,11 @@ function ignoreSecondTap({ clientX, clientY, timeStamp }: MouseEvent): void {
   window.addEventListener('pointerdown', onNextTouch, { capture: true, once: true });
 }
 
-function pullOf(way: number): number {
-  if (way <= panelWidth) return Math.max(0, way);
-  return Math.min(farthest, panelWidth + resistance * (way - panelWidth));
+function pullOf(way: number, width: number): number {
+  if (way <= width) return Math.max(0, way);
+  return Math.min(width + beyond, width + resistance * (way - width));
 }
 
-function fingerWayOf(pull: number): number {
-  return pull <= panelWidth ? pull : panelWidth + (pull - panelWidth) / resistance;
+function fingerWayOf(pull: number, width: number): number {
+  return pull <= width ? pull : width + (pull - width) / resistance;
 }

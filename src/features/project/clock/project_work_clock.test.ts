@@ -65,15 +65,29 @@ test.each<[string, WorkSpan, number, [number, number][]]>([
   expect(shown).toEqual(expected);
 });
 
-test('everybody shares one time and one timer, which ends with the last who looks', async () => {
-  const span = { workedAt: start };
-  const stops = [clock.elapsed(span).listen(() => {}), clock.elapsed(span).listen(() => {})];
-  expect(clock.elapsed(span)).toBe(clock.elapsed(span));
+test('everybody shares one timer, which ends with the last who looks', async () => {
   const heard = vi.fn();
+  const times = [1, 2].map(() => clock.elapsed({ workedAt: start }));
+  const stops = times.map((time) => time.listen(heard));
   stops.push(clock.reached(start + 700).listen(heard));
   expect(vi.getTimerCount()).toBe(1);
-  await vi.advanceTimersByTimeAsync(700);
-  expect(heard).toHaveBeenCalledWith(true, false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(heard.mock.calls).toEqual([
+    [true, false],
+    [1000, 0],
+    [1000, 0],
+  ]);
   for (const stop of stops) stop();
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('a time that is due changes, though somebody else begins to look just then', async () => {
+  const heard = vi.fn();
+  const stops = [clock.reached(start + 700).listen(heard)];
+  // The page was busy: the timer is late.
+  vi.setSystemTime(start + 701);
+  stops.push(clock.elapsed({ workedAt: start }).listen(() => {}));
+  await vi.advanceTimersByTimeAsync(1);
+  expect(heard).toHaveBeenCalledWith(true, false);
+  for (const stop of stops) stop();
 });

@@ -20,7 +20,7 @@ export interface WorkSpan {
  */
 export class ProjectWorkClock {
   readonly #now: () => number;
-  readonly #shown = new Map<string, Pick<ShownTime<unknown>, 'update' | 'untilChange'>>();
+  readonly #shown = new Set<Pick<ShownTime<unknown>, 'update' | 'changesAt'>>();
   #timer: ReturnType<typeof setTimeout> | undefined;
   #disposed = false;
 
@@ -34,8 +34,7 @@ export class ProjectWorkClock {
 
   /** How long work has gone on, in whole seconds or minutes. */
   elapsed(span: WorkSpan): ValueListenable<number> {
-    const { workedAt, baseMs = 0, limitMs } = span;
-    return this.#time(`${workedAt}|${baseMs}|${limitMs}`, {
+    return this.#time({
       valueAt: (now) => elapsedAt(span, now),
       untilChange: (now) => untilElapsedChange(span, now),
     });
@@ -43,7 +42,7 @@ export class ProjectWorkClock {
 
   /** Whether a moment has come. */
   reached(at: number): ValueListenable<boolean> {
-    return this.#time(`at ${at}`, {
+    return this.#time({
       valueAt: (now) => now >= at,
       untilChange: (now) => (now < at ? at - now : undefined),
     });
@@ -54,12 +53,10 @@ export class ProjectWorkClock {
     clearTimeout(this.#timer);
   }
 
-  #time<T>(key: string, rule: TimeRule<T>): ValueListenable<T> {
-    const known = this.#shown.get(key) as ShownTime<T> | undefined;
-    if (known) return known;
+  #time<T>(rule: TimeRule<T>): ValueListenable<T> {
     const time: ShownTime<T> = new ShownTime(rule, this.#now, (isWatched) => {
-      if (isWatched) this.#shown.set(key, time);
-      else this.#shown.delete(key);
+      if (isWatched) this.#shown.add(time);
+      else this.#shown.delete(time);
       this.#schedule();
     });
     return time;
@@ -67,16 +64,13 @@ export class ProjectWorkClock {
 
   #schedule(): void {
     clearTimeout(this.#timer);
-    const now = this.#now();
-    const waits = [...this.#shown.values()].flatMap((time) => time.untilChange(now) ?? []);
-    if (waits.length === 0 || this.#disposed) return;
-    this.#timer = setTimeout(
-      () => {
-        for (const time of [...this.#shown.values()]) time.update();
-        this.#schedule();
-      },
-      Math.min(...waits),
-    );
+    const next = Math.min(...[...this.#shown].map(({ changesAt }) => changesAt));
+    if (next === Number.POSITIVE_INFINITY || this.#disposed) return;
+    this.#timer = setTimeout(() => {
+      const now = this.#now();
+      for (const time of [...this.#shown]) if (time.changesAt <= now) time.update();
+      this.#schedule();
+    }, next - this.#now());
   }
 }
 
@@ -92,6 +86,7 @@ class ShownTime<T> implements ValueListenable<T> {
   readonly #now: () => number;
   readonly #onWatched: (isWatched: boolean) => void;
   readonly #value: ValueNotifier<T>;
+  #changesAt = Number.POSITIVE_INFINITY;
 
   constructor(rule: TimeRule<T>, now: () => number, onWatched: (isWatched: boolean) => void) {
     this.#rule = rule;
@@ -104,12 +99,15 @@ class ShownTime<T> implements ValueListenable<T> {
     return this.#value.value;
   }
 
-  untilChange(now: number): number | undefined {
-    return this.#rule.untilChange(now);
+  /** Perhaps already past: the value is due then. */
+  get changesAt(): number {
+    return this.#changesAt;
   }
 
   update(): void {
-    this.#value.value = this.#rule.valueAt(this.#now());
+    const now = this.#now();
+    this.#changesAt = now + (this.#rule.untilChange(now) ?? Number.POSITIVE_INFINITY);
+    this.#value.value = this.#rule.valueAt(now);
   }
 
   listen(listener: (next: T, previous: T) => void): Unsubscribe {

@@ -1,5 +1,5 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
-import { Emitter, type Listenable, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { Emitter, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
 import type { PageTiming, PageTimingMark } from '../../../data/page_timing';
 import * as ProjectFailRule from '../../../data/projects/project_failure';
@@ -24,9 +24,6 @@ interface ProjectDetailSetup {
   readonly projectId: string;
   readonly repository: ProjectRepository;
   readonly initialTab?: ProjectTab;
-  readonly orgNameOf: (orgId: string) => string | undefined;
-  /** Tell when more organisations are known. */
-  readonly orgChanges: readonly Listenable[];
   readonly folds: ProjectLaneFolds;
   /** Measures how long the project takes to open, where that is of interest. */
   readonly timing?: Pick<PageTiming, 'begin'>;
@@ -42,13 +39,10 @@ export class ProjectDetailController {
   readonly card = new ValueNotifier<ProjectView | undefined>(undefined);
   readonly phase = new ValueNotifier<ProjectDetailPhase>('loading');
   readonly access = new ValueNotifier<ProjectAccess>({ govern: false, member: false }, sameValue);
-  /** Of the organisation that owns the project. */
-  readonly orgName = new ValueNotifier<string | undefined>(undefined);
   /** What is shown could not be read again: the server's words, if they are worth showing. */
   readonly refreshFailed = new Emitter<string | undefined>();
   readonly slot: ProjectTabSlot;
   readonly #setup: ProjectDetailSetup;
-  readonly #subscriptions: Unsubscribe[] = [];
   #stopCard: Unsubscribe | undefined;
 
   constructor(setup: ProjectDetailSetup) {
@@ -72,19 +66,25 @@ export class ProjectDetailController {
     return this.repository.channelsOf(this.projectId);
   }
 
-  start(): void {
-    const { orgChanges } = this.#setup;
-    this.#subscriptions.push(
+  /** Follows the project until the returned function is called. */
+  start(): Unsubscribe {
+    const { lanes } = this;
+    const stops = [
       this.repository.watchHome(this.projectId, {
         onValue: (home) => this.#onHome(home),
         onError: (error) => this.#onHomeError(error),
       }),
       this.slot.tab.listen(() => this.#loadTab()),
-      ...orgChanges.map((changes) => changes.listen(() => this.#syncOrg())),
-    );
-    this.lanes.attach();
+    ];
+    lanes.attach();
     this.#loadTab();
-    if (this.slot.tab.value === 'tasks') this.#measureOpening();
+    if (this.slot.tab.value === 'tasks') stops.push(this.#measureOpening());
+    return () => {
+      for (const stop of stops) stop();
+      this.#stopCard?.();
+      this.#stopCard = undefined;
+      lanes.detach();
+    };
   }
 
   selectTab(tab: ProjectTab): void {
@@ -109,9 +109,6 @@ export class ProjectDetailController {
   }
 
   dispose(): void {
-    for (const stop of this.#subscriptions) stop();
-    this.#stopCard?.();
-    this.lanes.detach();
     this.slot.dispose();
     this.refreshFailed.dispose();
   }
@@ -120,7 +117,6 @@ export class ProjectDetailController {
     this.home.value = home;
     const { govern, member } = home.me;
     this.access.value = { govern, member };
-    this.#syncOrg();
     if (this.slot.tab.value === 'localEnv' && !member) this.slot.select('tasks');
     this.phase.value = 'ready';
   }
@@ -135,11 +131,6 @@ export class ProjectDetailController {
     else this.refreshFailed.emit(ProjectFailRule.apiMessage(error));
   }
 
-  #syncOrg(): void {
-    const orgId = this.home.value?.project.orgId;
-    this.orgName.value = orgId ? this.#setup.orgNameOf(orgId) : undefined;
-  }
-
   /** Panes load what is theirs; these are shared. */
   #loadTab(): void {
     const tab = this.slot.tab.value;
@@ -152,9 +143,9 @@ export class ProjectDetailController {
   }
 
   /** Until the project stands with the first page of its board, unless the member goes elsewhere. */
-  #measureOpening(): void {
+  #measureOpening(): Unsubscribe {
     const mark: PageTimingMark | undefined = this.#setup.timing?.begin('project.open');
-    if (!mark) return;
+    if (!mark) return () => {};
     const stops: Unsubscribe[] = [];
     const close = () => {
       for (const stop of stops) stop();
@@ -169,7 +160,7 @@ export class ProjectDetailController {
       close();
     };
     stops.push(this.slot.tab.listen(check), this.phase.listen(check), this.lanes.listen(check));
-    this.#subscriptions.push(close);
     check();
+    return close;
   }
 }

@@ -1,3 +1,4 @@
+import { afterFrame } from '../../../core/after_frame';
 import { ValueNotifier } from '../../../core/notifier';
 import { ScrollFollow } from '../../../motion/scroll_follow';
 import type { ProjectTab } from './project_tab';
@@ -18,17 +19,22 @@ export class ProjectTabSlot {
     this.tab = new ValueNotifier(tab);
   }
 
-  /** For the page: its scroller and the bar in it, until the returned function is called. */
-  attach(scroller: HTMLElement, bar: HTMLElement): () => void {
+  /** For the page: the bar, right under the head in its scroller, until the returned function is called. */
+  attach(bar: HTMLElement): () => void {
+    const scroller = bar.parentElement;
+    if (!scroller) return () => {};
     const ending = new AbortController();
     this.#scroller = scroller;
     this.#bar = bar;
     this.#follow = new ScrollFollow(scroller);
     const sync = () => this.syncStuck();
     scroller.addEventListener('scroll', sync, { passive: true, signal: ending.signal });
-    sync();
+    // It tells of the first size too.
+    const sizes = new ResizeObserver(sync);
+    if (bar.previousElementSibling) sizes.observe(bar.previousElementSibling);
     return () => {
       ending.abort();
+      sizes.disconnect();
       this.#follow?.dispose();
       this.#scroller = this.#bar = this.#follow = undefined;
     };
@@ -36,6 +42,11 @@ export class ProjectTabSlot {
 
   set reduced(reduced: boolean) {
     if (this.#follow) this.#follow.reduced = reduced;
+  }
+
+  /** What the page scrolls in, once it is there. */
+  get scroller(): HTMLElement | undefined {
+    return this.#scroller;
   }
 
   /** How far the page is scrolled once the bar sticks. */
@@ -56,13 +67,40 @@ export class ProjectTabSlot {
       void this.scrollToContentTop();
       return;
     }
-    // A new tab begins at its top under a stuck bar; a page scrolled less stays where it is.
-    if (this.#scroller && this.#isStuck) this.#scroller.scrollTop = this.stickyOffset;
+    this.beginAnew();
     this.tab.value = tab;
+  }
+
+  /** Other content begins at its top under a stuck bar; a page scrolled less stays where it is. */
+  beginAnew(): void {
+    if (this.#scroller && this.#isStuck) this.#scroller.scrollTop = this.stickyOffset;
   }
 
   async scrollToContentTop(): Promise<void> {
     await this.#follow?.toOffset(this.stuck.value ? this.stickyOffset : 0, { force: true });
+  }
+
+  /** Where the tabs' bar ends on screen: what is higher up lies under it. */
+  get barBottom(): number {
+    return this.#bar?.getBoundingClientRect().bottom ?? 0;
+  }
+
+  /** Scrolls something in the tab into sight; `headHeight` is that of the heading which sticks over it. */
+  async reveal(target: Element, headHeight = 0): Promise<void> {
+    // What was far away only gets its true height once it comes near, in the second frame from then.
+    for (let tries = 0; tries < 3; tries += 1) {
+      const scroller = this.#scroller;
+      if (!scroller || !target.isConnected) return;
+      const view = scroller.getBoundingClientRect();
+      const { top, height } = target.getBoundingClientRect();
+      const from = this.barBottom + headHeight;
+      if (top >= from && top + height <= view.bottom) return;
+      const room = Math.max(0, view.bottom - from - height);
+      const to = scroller.scrollTop + top - from - room / 2;
+      await this.#follow?.toOffset(to, { force: true });
+      await painted();
+      await painted();
+    }
   }
 
   dispose(): void {
@@ -74,3 +112,5 @@ export class ProjectTabSlot {
     return (this.#scroller?.scrollTop ?? 0) >= this.stickyOffset - 1;
   }
 }
+
+const painted = () => new Promise<void>((resolve) => void afterFrame(resolve));

@@ -32,9 +32,16 @@ const entries = new Map([
   ['cancelled', 'cancelled'],
 ]);
 
+const other = ['circleDot', 'mute'] as const;
+
+/** What its colour says, for what stands behind the icon. */
+export function toneOf(event: string): Tone {
+  return (events.get(event) ?? other)[1];
+}
+
 /** What happened to a task. */
 export function ProjectEventIcon({ event, size = 16 }: { event: string; size?: number }) {
-  const [kind, tone] = events.get(event) ?? ['circleDot', 'mute'];
+  const [kind, tone] = events.get(event) ?? other;
   return (
     <span className={styles.icon} data-tone={tone}>
       <KelvoLineIcon kind={kind} size={size} />

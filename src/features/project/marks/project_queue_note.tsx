@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { TextSwap } from '../../../motion/content_swap';
 import { ExitHold } from '../../../motion/exit_out';
 import { useMotionReduce } from '../../../motion/motion_scope';
-import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { KelvoLineIcon, type KelvoLineIconKind } from '../../../widgets/icons/line_icon';
 import styles from './project_queue_note.module.css';
 
 /**
@@ -11,14 +11,14 @@ import styles from './project_queue_note.module.css';
  */
 export function ProjectQueueNote({
   text,
-  icon = false,
+  icon,
   className = '',
   testId,
   onGone,
 }: {
   text: string | undefined;
-  /** A clock stands before the text. */
-  icon?: boolean;
+  /** Stands before the text. */
+  icon?: KelvoLineIconKind;
   className?: string;
   testId?: string;
   /** The last text has left, and with it the room that it took. */
@@ -29,7 +29,11 @@ export function ProjectQueueNote({
   const [wasEmpty, setWasEmpty] = useState(false);
   if (text === undefined && !wasEmpty) setWasEmpty(true);
   return (
-    <ExitHold value={text} onGone={onGone} className={className}>
+    <ExitHold
+      value={text === undefined ? undefined : { text, icon }}
+      onGone={onGone}
+      className={className}
+    >
       {(shown) => (
         <div
           className={styles.note}
@@ -37,8 +41,8 @@ export function ProjectQueueNote({
           data-reduce={reduce || undefined}
           data-testid={testId}
         >
-          {icon && <KelvoLineIcon kind="clock" size={12} />}
-          <TextSwap text={shown} className={styles.text} />
+          {shown.icon && <KelvoLineIcon kind={shown.icon} size={12} />}
+          <TextSwap text={shown.text} className={styles.text} />
         </div>
       )}
     </ExitHold>

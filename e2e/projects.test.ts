@@ -1,0 +1,73 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+const chip = (page: Page, tab: string) => page.getByTestId(`project-chip-${tab}`);
+
+async function openTab(page: Page): Promise<void> {
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page
+    .getByTestId(/^project-row-/)
+    .first()
+    .waitFor();
+}
+
+test('a new project opens by itself, and has its new name everywhere', async () => {
+  const page = await app.open();
+  await openTab(page);
+  await page.getByTestId('project-list-create').tap();
+  await page.getByTestId('pf-name').fill('年会筹备');
+  await page.getByTestId('pf-org').tap();
+  await page.getByTestId('org-pick-').tap();
+  await page.getByTestId('pf-submit').tap();
+
+  await page.getByRole('heading', { name: '年会筹备' }).last().waitFor();
+  await page.getByText('个人项目').last().waitFor();
+  await chip(page, 'members').tap();
+  await expect.poll(() => chip(page, 'members').getAttribute('aria-pressed')).toBe('true');
+
+  await page.getByTestId('project-nav-edit').tap();
+  await page.getByTestId('pf-name').fill('年会');
+  await page.getByTestId('pf-submit').tap();
+  await page.getByRole('heading', { name: '年会', exact: true }).last().waitFor();
+  // The tab that was open still is.
+  expect(await chip(page, 'members').getAttribute('aria-pressed')).toBe('true');
+  await page.goBack();
+  await page.getByRole('button', { name: /^年会，个人项目 · 1 成员/ }).waitFor();
+});
+
+test('a task card leads to its project, and to what went wrong if that cannot be loaded', async () => {
+  const page = await app.open();
+  const home = '/api/projects/:projectId/home';
+  app.server.faults.fail(home, 500);
+  await page.locator('[data-row="ch_product"]').tap();
+  await page
+    .getByRole('button', { name: /查看 Mission 详情/ })
+    .last()
+    .tap();
+  await page.getByText('项目详情没有载入').waitFor();
+  app.server.faults.clear();
+  await page.getByRole('button', { name: '重试' }).tap();
+  await page.getByRole('heading', { name: 'Mission' }).waitFor();
+  await page.goBack();
+  await expect.poll(() => chip(page, 'missions').getAttribute('aria-pressed')).toBe('true');
+
+  // Deleted, or not for the member any more: found out after the next reconnect.
+  app.server.faults.fail(home, 404, { code: 'PROJECT_NOT_FOUND' });
+  app.server.faults.dropSockets();
+  await chip(page, 'missions').waitFor({ state: 'detached' });
+  await page.getByPlaceholder('发消息…').waitFor();
+});
+
+test('on a tablet, a project always stands beside the list', async () => {
+  const page = await app.open({ device: 'pad' });
+  await openTab(page);
+  const rows = page.getByTestId(/^project-row-/);
+  await expect.poll(() => rows.first().getAttribute('aria-current')).toBe('true');
+  await chip(page, 'localEnv').waitFor();
+  await rows.nth(1).tap();
+  const name = (await rows.nth(1).getAttribute('aria-label'))?.split('，')[0] ?? '';
+  await page.getByRole('heading', { name }).last().waitFor();
+});

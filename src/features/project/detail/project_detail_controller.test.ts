@@ -1,0 +1,104 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { ChangeNotifier } from '../../../core/notifier';
+import type { ProjectRepository } from '../../../data/projects/project_repository';
+import type { FeedWatcher } from '../../../data/projects/shared_feed';
+import { ProjectHome } from '../../../protocol/project';
+import { ProjectDetailController } from './project_detail_controller';
+import { ProjectLaneFolds } from './project_lane_folds';
+import type { ProjectTab } from './project_tab';
+
+class Lanes extends ChangeNotifier {
+  shown: { loaded: boolean; error?: unknown } | undefined;
+  attach = vi.fn();
+  detach = vi.fn();
+  recallFirst = vi.fn();
+  refresh = vi.fn(async () => {});
+  show() {
+    this.shown = { loaded: false };
+  }
+  load() {
+    this.shown = { loaded: true };
+    this.notify();
+  }
+}
+
+const lanes = new Lanes();
+const mark = { end: vi.fn(), cancel: vi.fn() };
+const home = (member: boolean) => ProjectHome.fromJson({ project: {}, me: { member } });
+const refusal = (status: number) => new KelvoApiError({ status, error: '原因' });
+
+beforeEach(() => {
+  lanes.shown = undefined;
+  vi.clearAllMocks();
+});
+
+function open(initialTab?: ProjectTab) {
+  let feed: FeedWatcher<ProjectHome> | undefined;
+  const repository = {
+    lanesOf: () => lanes,
+    watchHome: (_: string, watcher: FeedWatcher<ProjectHome>) => {
+      feed = watcher;
+      return () => {};
+    },
+  };
+  const storage = { read: async () => undefined, write: async () => {} };
+  const controller = new ProjectDetailController({
+    projectId: 'p',
+    repository: repository as unknown as ProjectRepository,
+    initialTab,
+    folds: new ProjectLaneFolds(storage, { memberId: 'm', projectId: 'p' }),
+    timing: { begin: () => mark },
+  });
+  const stop = controller.start();
+  return {
+    controller,
+    stop,
+    arrive: (value: ProjectHome) => feed?.onValue(value),
+    fail: (status: number) => feed?.onError?.(refusal(status)),
+  };
+}
+
+test('a project that cannot be found has failed at first, and is gone once it was there', () => {
+  const { controller, arrive, fail } = open();
+  const told = vi.fn();
+  controller.refreshFailed.listen(told);
+  fail(404);
+  expect(controller.phase.value).toBe('failed');
+  arrive(home(true));
+  fail(409);
+  expect(controller.phase.value).toBe('ready');
+  expect(told).toHaveBeenCalledExactlyOnceWith('原因');
+  fail(403);
+  expect(controller.phase.value).toBe('gone');
+});
+
+test('the local environment is only for members of the project', () => {
+  const { controller, arrive } = open();
+  controller.selectTab('localEnv');
+  expect(controller.slot.tab.value).toBe('tasks');
+  arrive(home(true));
+  controller.selectTab('localEnv');
+  expect(controller.slot.tab.value).toBe('localEnv');
+  arrive(home(false));
+  expect(controller.slot.tab.value).toBe('tasks');
+});
+
+test('opening takes until the tasks are there, and counts only for who waits for them', () => {
+  const first = open();
+  first.arrive(home(true));
+  expect(mark.end).not.toHaveBeenCalled();
+  lanes.load();
+  expect(mark.end).toHaveBeenCalledOnce();
+  first.stop();
+  expect(lanes.detach).toHaveBeenCalledOnce();
+
+  vi.clearAllMocks();
+  lanes.shown = undefined;
+  const left = open();
+  left.controller.selectTab('feed');
+  left.arrive(home(true));
+  lanes.load();
+  expect(mark.end).not.toHaveBeenCalled();
+  expect(mark.cancel).toHaveBeenCalled();
+});

@@ -1,0 +1,55 @@
+import { useIsShown } from '../../../core/use_is_shown';
+import { useValue } from '../../../core/use_value';
+import { apiMessage } from '../../../data/projects/project_failure';
+import { usePage, useRootStack } from '../../../motion/pages/page_context';
+import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+import { openProjectForm } from '../form/open_project_form';
+import { NewTaskButton } from '../new_task/new_task_button';
+import type { ProjectDetailController } from './project_detail_controller';
+import styles from './project_detail_nav.module.css';
+
+export const refreshFailText = '项目没能刷新，当前显示的是上次载入的内容';
+
+export function ProjectBackButton() {
+  const page = usePage();
+  return (
+    <KelvoGlassButton
+      label="项目"
+      icon={<KelvoLineIcon kind="back" size={22} />}
+      data-testid="project-nav-back"
+      onClick={() => page?.maybePop()}
+    />
+  );
+}
+
+/** What the member can do with the project as a whole. */
+export function ProjectNavButtons({ controller }: { controller: ProjectDetailController }) {
+  const { projectId, repository } = controller;
+  const { govern } = useValue(controller.access);
+  const root = useRootStack();
+  const toast = useToast();
+  const isShown = useIsShown();
+  const edit = async () => {
+    try {
+      const project = await repository.fetchCard(projectId);
+      if (isShown()) await openProjectForm(root, project);
+    } catch (error) {
+      toast.show('alert', apiMessage(error) ?? refreshFailText, { failed: true });
+    }
+  };
+  return (
+    <span className={styles.buttons}>
+      {govern && (
+        <KelvoGlassButton
+          label="编辑项目…"
+          icon={<KelvoLineIcon kind="edit" size={20} />}
+          data-testid="project-nav-edit"
+          onClick={() => void edit()}
+        />
+      )}
+      <NewTaskButton projectId={projectId} />
+    </span>
+  );
+}

@@ -1,0 +1,131 @@
+import { type CSSProperties, useEffect, useEffectEvent, useRef } from 'react';
+import { useProvider } from '../../../core/use_provider';
+import { useValue } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import { usePage, usePageStack } from '../../../motion/pages/page_context';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
+import { useOwnWorkClock, WorkClockContext } from '../clock/use_work_clock';
+import type { ProjectPlace } from '../project_beside';
+import { openPlace, type ProjectToOpen, projectOpener } from '../project_opener';
+import { ProjectTodayBar } from '../today/project_today_bar';
+import type { ProjectDetailController } from './project_detail_controller';
+import { ProjectDetailHead } from './project_detail_head';
+import { ProjectBackButton, ProjectNavButtons, refreshFailText } from './project_detail_nav';
+import styles from './project_detail_page.module.css';
+import type { ProjectPaneProps } from './project_panes';
+import { ProjectTabs } from './project_tabs';
+import { useDetailController } from './use_detail_controller';
+
+/**
+ * A project: its head, and under the bar with the tabs whatever the selected one shows. Phones have it as a page of its
+ * own, tablets beside the list of projects, where it opens the task or the mission in question itself.
+ */
+export function ProjectDetailPage({ projectId, name, taskId, missionId }: ProjectToOpen) {
+  const controller = useDetailController(projectId, {
+    initialTab: missionId === undefined ? 'tasks' : 'missions',
+    timed: taskId === undefined && missionId === undefined,
+  });
+  const page = usePage();
+  const embedded = page === undefined;
+  useRefreshToast(controller);
+  useLeaveWhenGone(controller);
+  useContactsBeyondTasks(controller);
+  useLanding(controller, { projectId, taskId, missionId });
+
+  const home = useValue(controller.home);
+  const isReady = useValue(controller.phase) === 'ready';
+  const { govern } = useValue(controller.access);
+  const side = embedded ? 24 : 16;
+  return (
+    <WorkClockContext value={useOwnWorkClock()}>
+      <div className={styles.page} style={{ '--side': `${side}px` } as CSSProperties}>
+        <ContactsNavScaffold
+          title={home?.project.name ?? name ?? ''}
+          side={side}
+          leading={page && <ProjectBackButton />}
+          trailing={isReady && <ProjectNavButtons controller={controller} />}
+          trailingWidth={isReady ? (govern ? 96 : 44) : 0}
+        >
+          <ProjectDetailHead controller={controller} knownName={name} />
+          <ProjectTabs controller={controller} embedded={embedded} />
+        </ContactsNavScaffold>
+        <Today controller={controller} embedded={embedded} />
+      </div>
+    </WorkClockContext>
+  );
+}
+
+function Today(props: ProjectPaneProps) {
+  const { bottom } = useOverlayFrame();
+  if (useValue(props.controller.slot.tab) !== 'tasks') return null;
+  return (
+    <div
+      className={styles.today}
+      style={{ bottom: bottom + 16 }}
+      data-embedded={props.embedded || undefined}
+    >
+      <ProjectTodayBar {...props} />
+    </div>
+  );
+}
+
+/** What is on screen could not be read again, and stays. */
+function useRefreshToast({ refreshFailed }: ProjectDetailController) {
+  const toast = useToast();
+  useEffect(
+    () =>
+      refreshFailed.listen((message) =>
+        toast.show('alert', message ?? refreshFailText, { failed: true }),
+      ),
+    [refreshFailed, toast],
+  );
+}
+
+/** A project that was deleted, or that the member may not see any more, closes with all that it had opened. */
+function useLeaveWhenGone({ phase }: ProjectDetailController) {
+  const stack = usePageStack();
+  const page = usePage();
+  const isGone = useValue(phase) === 'gone';
+  useEffect(() => {
+    if (!isGone) return;
+    if (!page) {
+      stack.popAll();
+      return;
+    }
+    stack.popUntil(page);
+    page.pop();
+  }, [isGone, page, stack]);
+}
+
+/** Only the tasks do without the names and pictures in the contacts. */
+function useContactsBeyondTasks({ slot }: ProjectDetailController) {
+  const contacts = useProvider(DataProviders.contactsRepository);
+  const isNeeded = useValue(slot.tab) !== 'tasks';
+  useEffect(() => {
+    if (isNeeded) contacts.ensureLoaded().catch(() => {});
+  }, [isNeeded, contacts]);
+}
+
+/**
+ * Opens the task or the mission that the member came for, once the project stands. On phones that happened at once, to
+ * be taken back if there is no project to be had.
+ */
+function useLanding({ phase }: ProjectDetailController, place: ProjectPlace) {
+  const stack = usePageStack();
+  const page = usePage();
+  const opener = useProvider(projectOpener);
+  const landed = useRef(page !== undefined);
+  const land = useEffectEvent(() => openPlace(opener, stack, place));
+  const now = useValue(phase);
+  useEffect(() => {
+    if (now === 'failed') {
+      if (page) stack.popUntil(page);
+      landed.current = false;
+    }
+    if (now !== 'ready' || landed.current) return;
+    landed.current = true;
+    land();
+  }, [now, page, stack]);
+}

@@ -1,0 +1,25 @@
+import { useProvider } from '../../../core/use_provider';
+import { useValue } from '../../../core/use_value';
+import { ArriveFade } from '../../../motion/arrive_fade';
+import { usePaneStack } from '../../../motion/pages/page_context';
+import { PageStackView } from '../../../motion/pages/page_stack_view';
+import { projectBeside } from '../project_beside';
+import type { ProjectToOpen } from '../project_opener';
+import { ProjectDetailPage } from './project_detail_page';
+import styles from './project_detail_page.module.css';
+
+/** On a tablet, the selected project beside the list, with a stack of its own for what it opens. */
+export function ProjectPane() {
+  const selected = useValue(useProvider(projectBeside).selected);
+  if (!selected) return null;
+  const { serial, ...project } = selected;
+  return (
+    <ArriveFade key={serial} className={styles.page}>
+      <Project {...project} />
+    </ArriveFade>
+  );
+}
+
+function Project(project: ProjectToOpen) {
+  return <PageStackView stack={usePaneStack()} root={<ProjectDetailPage {...project} />} />;
+}

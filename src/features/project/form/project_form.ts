@@ -1,0 +1,126 @@
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { ValueNotifier } from '../../../core/notifier';
+import { apiMessage } from '../../../data/projects/project_failure';
+import type { ProjectRepository } from '../../../data/projects/project_repository';
+import type { OrgSummaryLite } from '../../../protocol/organisation';
+import type { ProjectView } from '../../../protocol/project';
+
+interface ProjectFormSetup {
+  /** The one to rename; a new one without it. */
+  readonly project?: ProjectView;
+  readonly repository: Pick<ProjectRepository, 'createProject' | 'updateProject'>;
+  readonly loadOrgs: () => Promise<readonly OrgSummaryLite[]>;
+  /** Closes the form, with the project if the server has changed or made one. */
+  readonly close: (project?: ProjectView) => void;
+}
+
+const longestName = 128;
+
+/** What the member enters about a project, and how it reaches the server. */
+export class ProjectForm {
+  name: string;
+  background = '';
+  readonly nameError = new ValueNotifier<string | undefined>(undefined);
+  readonly serverError = new ValueNotifier<string | undefined>(undefined);
+  readonly busy = new ValueNotifier(false);
+  /** Those that a new project can belong to, once they are known. */
+  readonly orgs = new ValueNotifier<readonly OrgSummaryLite[] | undefined>(undefined);
+  /** The one that it will belong to: the first, unless the member picks another or none. */
+  readonly orgId = new ValueNotifier<string | undefined>(undefined);
+  readonly #setup: ProjectFormSetup;
+  #orgsLoad: Promise<void> | undefined;
+  #picked = false;
+  #disposed = false;
+
+  constructor(setup: ProjectFormSetup) {
+    this.#setup = setup;
+    this.name = setup.project?.name ?? '';
+  }
+
+  /** Without an answer, the project can only be the member's own. */
+  loadOrgs(): Promise<void> {
+    this.#orgsLoad ??= this.#setup
+      .loadOrgs()
+      .catch(() => [])
+      .then((all) => {
+        const orgs = all.filter(({ status }) => status !== 'dissolved');
+        this.orgs.value = orgs;
+        if (!this.#picked) this.orgId.value = orgs[0]?.id;
+      });
+    return this.#orgsLoad;
+  }
+
+  enterName(name: string): void {
+    this.name = name;
+    if (name.trim() !== '') this.nameError.value = undefined;
+    this.serverError.value = undefined;
+  }
+
+  enterBackground(background: string): void {
+    this.background = background;
+    this.serverError.value = undefined;
+  }
+
+  pickOrg(orgId: string | undefined): void {
+    this.#picked = true;
+    this.orgId.value = orgId;
+    this.serverError.value = undefined;
+  }
+
+  async submit(): Promise<void> {
+    if (this.busy.value) return;
+    const { project, close } = this.#setup;
+    const name = this.name.trim();
+    if (name === '') {
+      this.nameError.value = '请填写项目名称';
+      return;
+    }
+    if (name === project?.name) {
+      close();
+      return;
+    }
+    this.serverError.value = undefined;
+    this.busy.value = true;
+    try {
+      const saved = await this.#save(name);
+      if (!this.#disposed) {
+        this.busy.value = false;
+        close(saved);
+      }
+    } catch (error) {
+      this.busy.value = false;
+      if (isInvalid(error) && name.length > longestName) {
+        this.nameError.value = `项目名称不超过 ${longestName} 字`;
+      } else {
+        this.serverError.value = failText(error, { isNew: !project });
+      }
+    }
+  }
+
+  dispose(): void {
+    this.#disposed = true;
+  }
+
+  async #save(name: string): Promise<ProjectView> {
+    const { project, repository } = this.#setup;
+    if (project) return repository.updateProject(project.projectId, { name });
+    await this.loadOrgs();
+    const background = this.background.trim();
+    return repository.createProject({ name, background, orgId: this.orgId.value });
+  }
+}
+
+function isInvalid(error: unknown): boolean {
+  return error instanceof KelvoApiError && error.status === 400 && error.code === 'PROJECT_INVALID';
+}
+
+function failText(error: unknown, { isNew }: { isNew: boolean }): string {
+  if (isNew) {
+    if (isInvalid(error)) return '没能创建项目：归属企业已变化，请重新选择后重试';
+    return apiMessage(error) ?? '没能创建项目，请检查网络后重试';
+  }
+  const isForbidden =
+    error instanceof KelvoApiError && error.status === 403 && error.code === 'PROJECT_FORBIDDEN';
+  if (isForbidden) return '你已不能管理这个项目，修改没有保存。可以请项目创建人或企业管理员来改';
+  return apiMessage(error) ?? '没能保存修改，请检查网络后重试';
+}
