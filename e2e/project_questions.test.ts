@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+test('an agent gets its answer from above the board, though not at the first try', async () => {
+  const { world, faults } = app.server;
+  const asking = [...world.tasks.values()].filter(
+    ({ status, question }) => status === 'in_progress' && question?.targetId === 'u_demo',
+  );
+  const task = asking.find(({ question }) => question?.options);
+  if (!task) throw new Error('nobody asks the member to choose');
+  const page = await app.open();
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page.getByTestId(`project-row-${task.projectId}`).tap();
+  const card = page.getByTestId(`needs-me-card:${task.taskId}`);
+  const closed = card.getByRole('button', { name: `，等你回答，${task.title}` });
+  await card.waitFor();
+  if (await closed.isVisible()) await closed.tap();
+  await card.getByRole('radio').nth(1).tap();
+  await card.getByRole('textbox').fill('今天就要');
+
+  // What is begun stays while the member looks elsewhere.
+  await page.getByTestId('project-chip-feed').tap();
+  await card.waitFor({ state: 'detached' });
+  await page.getByTestId('project-chip-tasks').tap();
+  await expect.poll(() => card.getByRole('textbox').inputValue()).toBe('今天就要');
+
+  faults.fail('POST /api/tasks/:taskId/reply-input', 503, {}, 1);
+  const send = card.getByRole('button', { name: '发送回答' });
+  await send.tap();
+  await page.getByText('没能发出回答，请检查网络后重试').waitFor();
+  expect(task.question).toBeDefined();
+  await send.tap();
+  await card.getByText('补一句：今天就要').waitFor();
+  expect(task.question).toBeUndefined();
+  await card.waitFor({ state: 'detached' });
+});

@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ProjectTaskInputView } from '../../../protocol/project_task_input';
+import { sampleTask } from '../cards/sample_tasks';
+import { NeedsMeQueue, type ProjectNeedsMeAsk, type ProjectNeedsMeIo } from './needs_me_queue';
+
+beforeEach(() => vi.useFakeTimers({ now: new Date(2026, 0, 5, 9, 5) }));
+afterEach(() => vi.useRealTimers());
+
+/** A question that was asked at `since`. */
+function ask(taskId: string, since: number, more: Partial<ProjectNeedsMeAsk> = {}) {
+  const task = sampleTask({ taskId, waitingSince: since, waitingQuestion: `${taskId}？` });
+  return { task, takeOver: false, coordinatorId: undefined, ...more };
+}
+
+function newQueue() {
+  const reply = vi.fn<ProjectNeedsMeIo['reply']>(async () => {});
+  const input = vi.fn<ProjectNeedsMeIo['input']>(async () => ProjectTaskInputView.of({}));
+  const queue = new NeedsMeQueue({ reply, input }, Date.now);
+  const show = (asks: readonly ProjectNeedsMeAsk[], paged: readonly string[] = []) =>
+    queue.sync(asks, { loaded: true, pagedIds: new Set(paged) });
+  const itemOf = (taskId: string) => {
+    const item = queue.items.value.find((one) => one.ask.task.taskId === taskId);
+    if (!item) throw new Error(`no question of ${taskId}`);
+    return item;
+  };
+  /** The questions from top to bottom: the open one in brackets, leaving ones with a minus. */
+  const looks = () =>
+    queue.items.value
+      .map(({ ask, isOpen, isLeaving }) => {
+        const { taskId } = ask.task;
+        return `${isLeaving ? '-' : ''}${isOpen ? `[${taskId}]` : taskId}`;
+      })
+      .join(' ');
+  return { queue, reply, input, show, itemOf, looks };
+}
+
+test('the oldest question is open at first; a new one takes its place unless the member answers', () => {
+  const { queue, show, itemOf, looks } = newQueue();
+  show([ask('b', 2), ask('a', 1)]);
+  expect(looks()).toBe('[a] b');
+  expect(itemOf('a').isBorn).toBe(false);
+
+  const three = [ask('b', 2), ask('a', 1), ask('c', 3)];
+  show(three);
+  expect(looks()).toBe('a b [c]');
+  expect(itemOf('c').isBorn).toBe(true);
+
+  // The member has looked for these themselves.
+  show([...three, ask('d', 4)], ['d']);
+  expect(looks()).toBe('a b [c] d');
+  expect(itemOf('d').isBorn).toBe(false);
+
+  itemOf('c').draft.text.value = '好';
+  show([...three, ask('e', 5), ask('f', 6, { takeOver: true })]);
+  expect(looks()).toBe('a b [c] -d e f');
+  itemOf('c').draft.text.value = ' ';
+  show([...three, ask('e', 5), ask('f', 6, { takeOver: true }), ask('g', 0, { takeOver: true })]);
+  expect(looks()).toBe('[g] a b c -d e f');
+  queue.open('b');
+  expect(looks()).toBe('g a [b] c -d e f');
+});
+
+test('what the member began to answer stays with its question, and ends with it', () => {
+  const { queue, show, itemOf, looks } = newQueue();
+  show([ask('a', 1), ask('b', 2)]);
+  itemOf('a').draft.text.value = '好';
+  queue.open('b');
+  show([ask('b', 2), ask('a', 1)]);
+  expect(itemOf('a').draft.text.value).toBe('好');
+  show([ask('a', 9), ask('b', 2)]);
+  expect(itemOf('a').draft.text.value).toBe('');
+
+  // Settled elsewhere: it leaves, looking as it did, and may come back before it has left.
+  show([ask('a', 9)]);
+  expect(looks()).toBe('-[b] [a]');
+  show([ask('a', 9), ask('b', 2)]);
+  expect(looks()).toBe('[b] a');
+  show([ask('a', 9)]);
+  queue.gone('b');
+  expect(looks()).toBe('[a]');
+});
+
+test('an answer is sent once, shows for a moment and then leaves', async () => {
+  const { queue, reply, show, itemOf, looks } = newQueue();
+  const options = { options: ['红', '蓝'], recommended: undefined };
+  const colour = ask('a', 1);
+  const asks = [{ ...colour, task: { ...colour.task, inputOptions: options } }, ask('b', 2)];
+  show(asks);
+  expect(await queue.send('a')).toBeUndefined();
+
+  const { draft } = itemOf('a');
+  draft.option.value = 1;
+  draft.text.value = ' 深一点 ';
+  // The board hears of the answer before the member does.
+  reply.mockImplementation(async () => show([ask('b', 2)]));
+  const sending = [queue.send('a'), queue.send('a')];
+  expect(looks()).toBe('[a] b');
+  expect(await Promise.all(sending)).toEqual([true, undefined]);
+  expect(reply.mock.calls).toEqual([['a', { optionIndex: 1, text: '深一点' }]]);
+  expect(itemOf('a').sent).toEqual(['你 09:05 选了 B：蓝', '补一句：深一点']);
+  expect(looks()).toBe('[a] [b]');
+
+  await vi.advanceTimersByTimeAsync(1600);
+  expect(looks()).toBe('-[a] [b]');
+  queue.gone('a');
+  expect(looks()).toBe('[b]');
+});
+
+test('an answered question stays away until its task asks another', async () => {
+  const { queue, show, itemOf, looks } = newQueue();
+  show([ask('a', 1)]);
+  itemOf('a').draft.text.value = '好';
+  await queue.send('a');
+  show([ask('a', 5)]);
+  // The answer is still to be seen.
+  expect(itemOf('a').sent).toEqual(['你 09:05 答了：好']);
+  show([ask('a', 1)]);
+  await vi.advanceTimersByTimeAsync(1600);
+  queue.gone('a');
+  show([ask('a', 5)]);
+  expect(looks()).toBe('[a]');
+  expect(itemOf('a')).toMatchObject({ sent: undefined, isBorn: true });
+});
+
+test('an answer that does not go out changes nothing', async () => {
+  const { queue, reply, show, itemOf } = newQueue();
+  show([ask('a', 1)]);
+  itemOf('a').draft.text.value = '好';
+  reply.mockRejectedValueOnce(new Error('no network'));
+  expect(await queue.send('a')).toBe(false);
+  expect(itemOf('a')).toMatchObject({ sent: undefined, isOpen: true });
+  expect(itemOf('a').draft.text.value).toBe('好');
+  expect(await queue.send('a')).toBe(true);
+});
+
+test('only the open question loads its full text', async () => {
+  const { queue, input, show, itemOf } = newQueue();
+  const signals: AbortSignal[] = [];
+  input.mockImplementation(async (taskId, signal) => {
+    signals.push(signal);
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return ProjectTaskInputView.of({ waiting: true, question: `全文 ${taskId}` });
+  });
+  show([ask('a', 1), ask('b', 2)]);
+  queue.open('b');
+  expect(signals.map(({ aborted }) => aborted)).toEqual([true, false]);
+  await vi.advanceTimersByTimeAsync(100);
+  expect([itemOf('a').question, itemOf('b').question]).toEqual(['a？', '全文 b']);
+  // Another question of the same task.
+  show([ask('a', 1), ask('b', 3)]);
+  expect(itemOf('b').question).toBe('b？');
+  expect(input.mock.calls.map(([taskId]) => taskId)).toEqual(['a', 'b', 'b']);
+});

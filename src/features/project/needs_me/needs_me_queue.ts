@@ -1,0 +1,272 @@
+import { ValueNotifier } from '../../../core/notifier';
+import { sameValue } from '../../../core/same_value';
+import type { ProjectTaskView } from '../../../protocol/project_task';
+import type {
+  ProjectTaskInputRoute,
+  ProjectTaskInputView,
+} from '../../../protocol/project_task_input';
+import { ProjectAnswerDraft } from './answer_draft';
+import * as NeedsMeText from './needs_me_text';
+
+const sentShows = 1600;
+
+/** A question that waits for the member. */
+export interface ProjectNeedsMeAsk {
+  readonly task: ProjectTaskView;
+  /** The member answers in place of the one who was asked. */
+  readonly takeOver: boolean;
+  /** Who was asked, else who coordinates the task's mission. */
+  readonly coordinatorId: string | undefined;
+}
+
+export interface ProjectNeedsMeIo {
+  reply(taskId: string, answer: { optionIndex?: number; text?: string }): Promise<unknown>;
+  input(taskId: string, signal: AbortSignal): Promise<ProjectTaskInputView>;
+}
+
+/** What is known of the board that the questions come from. */
+interface AsksOrigin {
+  /** It has told of questions at all. */
+  readonly loaded: boolean;
+  /** Tasks that came with a further page, which the member asked for. */
+  readonly pagedIds: ReadonlySet<string>;
+}
+
+/** How a question is shown. */
+export interface ProjectNeedsMeItem {
+  readonly ask: ProjectNeedsMeAsk;
+  readonly draft: ProjectAnswerDraft;
+  readonly question: string;
+  readonly route: ProjectTaskInputRoute | undefined;
+  /** Since when the member is waited for. */
+  readonly since: number;
+  readonly isOpen: boolean;
+  /** It came while the member looked on. */
+  readonly isBorn: boolean;
+  readonly isLeaving: boolean;
+  /** What the member answered. */
+  readonly sent: readonly string[] | undefined;
+}
+
+interface Entry {
+  ask: ProjectNeedsMeAsk;
+  readonly draft: ProjectAnswerDraft;
+  readonly isBorn: boolean;
+  /** `sent` shows the answer for a moment; `leaving` waits for `gone`. */
+  phase: 'live' | 'sent' | 'leaving';
+  /** The full question, loaded when it was opened. */
+  input?: ProjectTaskInputView;
+  sent?: readonly string[];
+  /** It keeps its look while it leaves. */
+  leftOpen?: boolean;
+}
+
+/**
+ * The questions to the member, the oldest first, with what they have answered so far. One at a time is open. An answered
+ * one shows its answer for a moment; one that was settled elsewhere leaves at once.
+ */
+export class NeedsMeQueue {
+  readonly items = new ValueNotifier<readonly ProjectNeedsMeItem[]>([], sameValue);
+  readonly #io: ProjectNeedsMeIo;
+  readonly #now: () => number;
+  readonly #entries = new Map<string, Entry>();
+  /** The questions that were answered here, until the board knows. */
+  readonly #answered = new Map<string, string>();
+  #asks: readonly ProjectNeedsMeAsk[] = [];
+  #origin: AsksOrigin = { loaded: false, pagedIds: new Set() };
+  #isFirst = true;
+  #openId: string | undefined;
+  #loading: { readonly taskId: string; readonly request: AbortController } | undefined;
+
+  constructor(io: ProjectNeedsMeIo, now: () => number) {
+    this.#io = io;
+    this.#now = now;
+  }
+
+  /** Shows these questions from now on. */
+  sync(asks: readonly ProjectNeedsMeAsk[], origin: AsksOrigin): void {
+    this.#asks = asks;
+    this.#origin = origin;
+    this.#update();
+  }
+
+  open(taskId: string): void {
+    this.#openId = taskId;
+    this.#publish();
+  }
+
+  /** False when the answer did not go out; undefined when there was nothing to send. */
+  async send(taskId: string): Promise<boolean | undefined> {
+    const entry = this.#entries.get(taskId);
+    const answer = entry?.draft.answerTo(entry.ask.task);
+    if (!answer || entry?.phase !== 'live' || entry.draft.sending.value) return undefined;
+    const { ask, draft } = entry;
+    draft.sending.value = true;
+    const isOut = await this.#io.reply(taskId, answer).then(
+      () => true,
+      () => false,
+    );
+    draft.sending.value = false;
+    if (isOut) this.#showSent(entry, answer, ask.task);
+    this.#update();
+    return isOut;
+  }
+
+  /** A question that was leaving is off the screen. */
+  gone(taskId: string): void {
+    if (this.#entries.get(taskId)?.phase !== 'leaving') return;
+    this.#entries.delete(taskId);
+    // Its task may have asked something new meanwhile.
+    this.#update();
+  }
+
+  /** Nobody looks any more. */
+  stopLoading(): void {
+    this.#loading?.request.abort();
+    this.#loading = undefined;
+  }
+
+  #showSent(
+    entry: Entry,
+    answer: { optionIndex?: number; text?: string },
+    { taskId, inputOptions }: ProjectTaskView,
+  ): void {
+    this.#answered.set(taskId, signatureOf(entry.ask.task));
+    entry.sent = NeedsMeText.sentLines(this.#now(), answer, inputOptions);
+    entry.phase = 'sent';
+    setTimeout(() => {
+      this.#leave(entry);
+      this.#update();
+    }, sentShows);
+  }
+
+  #leave(entry: Entry): void {
+    entry.phase = 'leaving';
+    entry.leftOpen = entry.sent !== undefined || this.#openId === entry.ask.task.taskId;
+  }
+
+  #update(): void {
+    const asks = this.#unanswered();
+    const ids = new Set(asks.map(({ task }) => task.taskId));
+    for (const [taskId, entry] of this.#entries) {
+      // An answer on its way decides itself what becomes of its question.
+      if (entry.phase !== 'live' || ids.has(taskId) || entry.draft.sending.value) continue;
+      if (this.#isFirst) this.#entries.delete(taskId);
+      else this.#leave(entry);
+    }
+    const arrivals = asks.filter((ask) => this.#take(ask));
+    this.#chooseOpen(arrivals);
+    if (this.#origin.loaded) this.#isFirst = false;
+    this.#publish();
+  }
+
+  /** The board still lists what was answered here a moment ago. */
+  #unanswered(): readonly ProjectNeedsMeAsk[] {
+    const asked = new Map(this.#asks.map(({ task }) => [task.taskId, signatureOf(task)]));
+    for (const [taskId, signature] of this.#answered) {
+      if (asked.get(taskId) !== signature) this.#answered.delete(taskId);
+    }
+    return this.#asks.filter(({ task }) => !this.#answered.has(task.taskId));
+  }
+
+  /** True when the question has just come. */
+  #take(ask: ProjectNeedsMeAsk): boolean {
+    const { taskId } = ask.task;
+    const isArrival = !this.#origin.pagedIds.has(taskId);
+    const entry = this.#entries.get(taskId);
+    if (!entry) {
+      const isBorn = isArrival && !this.#isFirst;
+      this.#entries.set(taskId, { ask, draft: new ProjectAnswerDraft(), isBorn, phase: 'live' });
+      return isArrival;
+    }
+    // A new question waits until the answer to the last one has been seen.
+    if (entry.sent || entry.draft.sending.value) return false;
+    const isBack = entry.phase === 'leaving';
+    entry.phase = 'live';
+    if (signatureOf(entry.ask.task) !== signatureOf(ask.task)) {
+      entry.draft.clear();
+      entry.input = undefined;
+      if (this.#loading?.taskId === taskId) this.stopLoading();
+    }
+    entry.ask = ask;
+    return isBack && isArrival;
+  }
+
+  /** What has just come is opened, unless the member is answering something else. */
+  #chooseOpen(arrivals: readonly ProjectNeedsMeAsk[]): void {
+    const open = this.#openId === undefined ? undefined : this.#entries.get(this.#openId);
+    const isLive = open?.phase === 'live';
+    if (isLive && open.draft.isBegun) return;
+    const takenOver = arrivals.find(({ takeOver }) => takeOver);
+    const live = this.#sorted().filter(({ phase }) => phase === 'live');
+    const newest = live.find(({ ask }) => arrivals.includes(ask));
+    if (takenOver) this.#openId = takenOver.task.taskId;
+    else if (!isLive) this.#openId = (newest ?? live[0])?.ask.task.taskId;
+    else if (newest && !this.#isFirst) this.#openId = newest.ask.task.taskId;
+  }
+
+  #sorted(): readonly Entry[] {
+    const idOf = ({ ask }: Entry) => ask.task.taskId;
+    return [...this.#entries.values()].sort(
+      (a, b) => sinceOf(a) - sinceOf(b) || (idOf(a) < idOf(b) ? -1 : 1),
+    );
+  }
+
+  #publish(): void {
+    this.#loadOpen();
+    this.items.value = this.#sorted().map((entry) => {
+      const { ask, draft, isBorn, phase, input, sent, leftOpen } = entry;
+      const isLeaving = phase === 'leaving';
+      const isOpen = isLeaving ? leftOpen === true : this.#openId === ask.task.taskId;
+      return {
+        ask,
+        draft,
+        question: questionOf(entry),
+        route: input?.route,
+        since: sinceOf(entry),
+        isOpen: isOpen || sent !== undefined,
+        isBorn,
+        isLeaving,
+        sent,
+      };
+    });
+  }
+
+  /** Boards bring only the beginning of long questions. */
+  #loadOpen(): void {
+    const taskId = this.#openId;
+    const entry = taskId === undefined ? undefined : this.#entries.get(taskId);
+    if (this.#loading && this.#loading.taskId !== taskId) this.stopLoading();
+    if (taskId === undefined || entry?.phase !== 'live' || entry.input || this.#loading) return;
+    const loading = { taskId, request: new AbortController() };
+    this.#loading = loading;
+    this.#io.input(taskId, loading.request.signal).then(
+      (input) => {
+        if (this.#loading !== loading) return;
+        this.#loading = undefined;
+        entry.input = input;
+        this.#publish();
+      },
+      () => {
+        // The beginning stays, and the next change tries again.
+        if (this.#loading === loading) this.#loading = undefined;
+      },
+    );
+  }
+}
+
+function questionOf({ ask: { task }, input }: Entry): string {
+  const full = input?.waiting ? input.question : '';
+  return full || task.questionPreview || task.waitingQuestion || '';
+}
+
+function sinceOf({ ask: { task }, input }: Entry): number {
+  const { inputRouteLite, waitingSince, updatedAt } = task;
+  const escalation = input?.route?.escalation;
+  return escalation?.at ?? inputRouteLite?.escalatedAt ?? waitingSince ?? updatedAt;
+}
+
+/** Two questions of one task with the same signature are the same question. */
+function signatureOf({ waitingSince = 0, questionPreview, waitingQuestion }: ProjectTaskView) {
+  return `${waitingSince}:${questionPreview ?? waitingQuestion ?? ''}`;
+}

@@ -1,0 +1,95 @@
+import { useEffect, useRef } from 'react';
+import { useValue } from '../../../core/use_value';
+import { useBusyGrace } from '../../../motion/busy_grace';
+import { Pressable } from '../../../motion/pressable';
+import type { ProjectTaskInputOptions } from '../../../protocol/project_task_input';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import type { ProjectAnswerDraft } from './answer_draft';
+import styles from './project_answer_face.module.css';
+import { ProjectInputOptions } from './project_input_options';
+
+/** Where the member answers: the options of the question, and words of their own. */
+export function ProjectAnswerFace({
+  draft,
+  options,
+  open,
+  onFocus,
+  onSend,
+}: {
+  draft: ProjectAnswerDraft;
+  options: ProjectTaskInputOptions | undefined;
+  /** Closed, it gives the keyboard back. */
+  open: boolean;
+  onFocus: (face: HTMLElement) => void;
+  onSend: () => void;
+}) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const text = useValue(draft.text);
+  const option = useValue(draft.option);
+  const sending = useValue(draft.sending);
+  const spins = useBusyGrace(sending);
+  const isReady = !sending && (text.trim() !== '' || (options && option !== undefined));
+  useEffect(() => {
+    if (!open) field.current?.blur();
+  }, [open]);
+  return (
+    <>
+      {options && (
+        // The keyboard stays while the member chooses.
+        <div className={styles.options} onPointerDown={(event) => event.preventDefault()}>
+          <ProjectInputOptions
+            compact
+            options={options}
+            selected={option}
+            enabled={!sending}
+            onSelect={(index) => {
+              draft.option.value = index;
+            }}
+          />
+        </div>
+      )}
+      <div className={styles.face}>
+        <textarea
+          ref={field}
+          className={styles.field}
+          placeholder={options ? '补一句（可不写）' : '回答…'}
+          aria-label="回答"
+          enterKeyHint="send"
+          readOnly={sending}
+          data-testid="needs-me-input"
+          value={text}
+          onChange={(event) => {
+            draft.text.value = event.target.value;
+          }}
+          onFocus={(event) => event.target.parentElement && onFocus(event.target.parentElement)}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+            event.preventDefault();
+            onSend();
+          }}
+        />
+        <Pressable
+          kind="send"
+          className={styles.send}
+          aria-label="发送回答"
+          data-testid="needs-me-send"
+          // The keyboard stays until the answer is out.
+          onPointerDown={(event) => event.preventDefault()}
+          onClick={onSend}
+        >
+          <ProjectSendFace ready={isReady === true} busy={spins} />
+        </Pressable>
+      </div>
+    </>
+  );
+}
+
+/** The face of a button that sends an answer. */
+export function ProjectSendFace({ ready, busy }: { ready: boolean; busy: boolean }) {
+  return (
+    <span className={styles.sendFace} data-ready={ready || undefined}>
+      {busy ? <KelvoSpinLoader size={18} /> : <KelvoLineIcon kind="up" size={18} />}
+    </span>
+  );
+}
