@@ -8,9 +8,6 @@ export interface ProjectPaneProps {
   readonly embedded: boolean;
 }
 
-const quiet = () =>
-  new ViewOnDemand<ProjectPaneProps>(async () => (await import('./quiet_pane')).QuietPane);
-
 /**
  * What each tab shows, as normal content in the page's one scroller: no scroller, no height of its own. `--side` is the
  * margin at both sides; what sticks does so at `top: var(--stick-top)`, under the bar with the tabs. A row of tools that
@@ -18,7 +15,9 @@ const quiet = () =>
  */
 export const projectPanes: Readonly<Record<ProjectTab, ViewOnDemand<ProjectPaneProps>>> = {
   tasks: new ViewOnDemand(async () => (await import('../board/project_task_pane')).ProjectTaskPane),
-  missions: quiet(),
+  missions: new ViewOnDemand(
+    async () => (await import('../missions/board/project_mission_pane')).ProjectMissionPane,
+  ),
   feed: new ViewOnDemand(
     async () => (await import('../panes/feed/project_feed_pane')).ProjectFeedPane,
   ),

@@ -1,0 +1,62 @@
+import { Component, createRef, type ReactNode } from 'react';
+import type { ProjectTabSlot } from '../detail/project_tab_slot';
+
+interface HeldPlaceProps {
+  /** The keys of the rows, as for `ListFlip`; those with "~" are not tasks. */
+  readonly order: readonly string[];
+  readonly slot: Pick<ProjectTabSlot, 'scroller' | 'barBottom'>;
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+interface Anchor {
+  readonly key: string;
+  readonly top: number;
+}
+
+/**
+ * Keeps the task at the top of the screen where it is when others come or go above it. Inside a `ListFlip`, so that the
+ * page has been scrolled before the glides are measured. A class, because only a class can read the old layout.
+ */
+export class HeldPlace extends Component<HeldPlaceProps> {
+  readonly #list = createRef<HTMLDivElement>();
+
+  override getSnapshotBeforeUpdate({ order: before }: HeldPlaceProps): Anchor | null {
+    const { order, slot } = this.props;
+    if (before === order) return null;
+    const edge = slot.barBottom;
+    const staying = new Set(order);
+    const rows = this.#rows();
+    // Whoever sees the beginning sees what comes there.
+    const [first] = rows;
+    if (!first || first.getBoundingClientRect().top >= edge) return null;
+    for (const row of rows) {
+      const key = row.dataset.row ?? '';
+      const { top, bottom } = row.getBoundingClientRect();
+      if (bottom > edge && staying.has(key)) return { key, top };
+    }
+    return null;
+  }
+
+  override componentDidUpdate(_before: HeldPlaceProps, _state: unknown, anchor: Anchor | null) {
+    const { scroller } = this.props.slot;
+    const row = anchor && this.#rows().find(({ dataset }) => dataset.row === anchor.key);
+    if (!scroller || !row) return;
+    scroller.scrollTop += row.getBoundingClientRect().top - anchor.top;
+  }
+
+  override render() {
+    const { className, children } = this.props;
+    return (
+      <div ref={this.#list} className={className}>
+        {children}
+      </div>
+    );
+  }
+
+  #rows(): HTMLElement[] {
+    return [...(this.#list.current?.querySelectorAll<HTMLElement>('[data-row]') ?? [])].filter(
+      ({ dataset }) => !dataset.row?.startsWith('~'),
+    );
+  }
+}

@@ -1,0 +1,115 @@
+import { useState } from 'react';
+import { useIsShown } from '../../../core/use_is_shown';
+import type { ProjectLaneGroup } from '../../../data/projects/lanes/lane_state';
+import type { ProjectLaneStore } from '../../../data/projects/lanes/lane_store';
+import { ArriveFade } from '../../../motion/arrive_fade';
+import {
+  ProjectLaneLoadingRow,
+  ProjectLaneMore,
+  useReportMoreFail,
+} from '../marks/project_lane_more';
+import { GroupHead } from './group_head';
+import { LaneMore, LaneRows, rowKeys } from './lane_section';
+import styles from './project_task_group.module.css';
+import { useRowEnv } from './row_env';
+import { TaskRows } from './task_rows';
+import type { TaskViewProps } from './task_view';
+
+/** The tasks by who is to do them. Those that have ended are folded. */
+export function ProjectTaskGroupView({
+  controller: { lanes, slot },
+  state,
+  counts,
+  names,
+  onOpen,
+}: TaskViewProps) {
+  const env = useRowEnv(names, counts);
+  const folds = useGroupFolds(lanes);
+  const order = state.groups.flatMap((group) => {
+    const id = keyOf(group);
+    const ended = folds.isOpen(group) ? [...rowKeys(group.terminal), `~ended:${id}`] : [];
+    return [`~${id}`, ...rowKeys(group.open), `~more:${id}`, ...ended];
+  });
+  return (
+    <TaskRows
+      order={[...order, '~more-groups']}
+      placed={state.placed}
+      slot={slot}
+      className={styles.list}
+    >
+      {state.groups.map((group, i) => {
+        const { open, terminal, assigneeId } = group;
+        const { todo, queued, inProgress, done, cancelled } = group.counts;
+        const id = keyOf(group);
+        const isOpen = folds.isOpen(group);
+        return (
+          <section key={id} className={styles.group} data-testid={`task-group-${id}`}>
+            <div data-row={`~${id}`}>
+              <GroupHead
+                assignee={assigneeId === undefined ? undefined : names.personOf(assigneeId)}
+                counts={group.counts}
+                unfolded={isOpen}
+                divided={i > 0}
+                onToggle={() => void folds.toggle(group)}
+              />
+            </div>
+            <LaneRows lane={open} env={env} showAssignee={false} onOpen={onOpen} />
+            <div data-row={`~more:${id}`}>
+              <LaneMore lane={open} total={todo + queued + inProgress} lanes={lanes} />
+            </div>
+            {isOpen && (
+              <>
+                <LaneRows lane={terminal} env={env} showAssignee={false} onOpen={onOpen} />
+                <div data-row={`~ended:${id}`}>
+                  {terminal.opened ? (
+                    <LaneMore lane={terminal} total={done + cancelled} lanes={lanes} />
+                  ) : (
+                    <ArriveFade grace>
+                      <ProjectLaneLoadingRow label="正在载入任务…" />
+                    </ArriveFade>
+                  )}
+                </div>
+              </>
+            )}
+          </section>
+        );
+      })}
+      {state.nextGroupCursor !== undefined && (
+        <div data-row="~more-groups">
+          <ProjectLaneMore
+            label="展开更多"
+            busy={state.loadingGroups}
+            onMore={() => lanes.moreGroups()}
+            data-testid="task-more-groups"
+          />
+        </div>
+      )}
+    </TaskRows>
+  );
+}
+
+/** The tasks of nobody are a group too. */
+function keyOf({ assigneeId = '' }: ProjectLaneGroup): string {
+  return assigneeId;
+}
+
+/** The groups whose ended tasks are shown. They are loaded when the member first unfolds them. */
+function useGroupFolds(lanes: ProjectLaneStore) {
+  const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set());
+  const isShown = useIsShown();
+  const reportFail = useReportMoreFail();
+  const isOpen = (group: ProjectLaneGroup) => unfolded.has(keyOf(group));
+  const set = (group: ProjectLaneGroup, open: boolean) =>
+    setUnfolded((old) => {
+      const others = [...old].filter((id) => id !== keyOf(group));
+      return new Set(open ? [...others, keyOf(group)] : others);
+    });
+  const toggle = async (group: ProjectLaneGroup) => {
+    const opens = !isOpen(group);
+    set(group, opens);
+    if (!opens || group.terminal.opened || (await lanes.more(group.terminal)) || !isShown()) return;
+    set(group, false);
+    reportFail();
+  };
+  return { isOpen, toggle };
+}

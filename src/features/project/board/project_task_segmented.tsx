@@ -1,0 +1,48 @@
+import { useLayoutEffect, useRef } from 'react';
+import { useMotionReduce } from '../../../motion/motion_scope';
+import type { ProjectTaskViewMode } from './project_task_choice';
+import styles from './project_task_segmented.module.css';
+
+const modes: readonly { readonly mode: ProjectTaskViewMode; readonly label: string }[] = [
+  { mode: 'board', label: '看板' },
+  { mode: 'group', label: '负责人' },
+  { mode: 'list', label: '列表' },
+];
+
+/** Switches between the ways of looking at tasks. */
+export function ProjectTaskSegmented({
+  mode: chosen,
+  onSelect,
+}: {
+  mode: ProjectTaskViewMode;
+  onSelect: (mode: ProjectTaskViewMode) => void;
+}) {
+  const track = useRef<HTMLDivElement>(null);
+  const reduce = useMotionReduce();
+  useLayoutEffect(() => {
+    const segment = track.current?.querySelector<HTMLElement>(`[data-mode="${chosen}"]`);
+    track.current?.style.setProperty('--at', `${segment?.offsetLeft}px`);
+    track.current?.style.setProperty('--width', `${segment?.offsetWidth}px`);
+  }, [chosen]);
+  return (
+    <div ref={track} className={styles.track} data-still={reduce || undefined}>
+      {modes.map(({ mode, label }) => (
+        <button
+          key={mode}
+          type="button"
+          className={styles.segment}
+          aria-pressed={mode === chosen}
+          aria-label={label}
+          data-mode={mode}
+          data-label={label}
+          data-testid={`task-seg-${mode}`}
+          onClick={() => {
+            if (mode !== chosen) onSelect(mode);
+          }}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  );
+}

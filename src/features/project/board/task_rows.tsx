@@ -1,0 +1,133 @@
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { useOwned } from '../../../core/use_owned';
+import { ArriveFade } from '../../../motion/arrive_fade';
+import { keyOrderDiff } from '../../../motion/list/key_order_diff';
+import { ListFlip } from '../../../motion/list/list_flip';
+import { type Arrival, SettleIn } from '../../../motion/settle_in';
+import type { ProjectTabSlot } from '../detail/project_tab_slot';
+import { HeldPlace } from './held_place';
+import { NearScreen } from './near_screen';
+import styles from './task_rows.module.css';
+
+type Keys = readonly string[];
+type Arrivals = ReadonlyMap<string, Arrival | 'fade'>;
+
+const nobody: Arrivals = new Map();
+const ArrivalContext = createContext(nobody);
+const NearContext = createContext<NearScreen | undefined>(undefined);
+
+/**
+ * The rows of a view of tasks, each in a `TaskSlot`. They glide to new places, new ones arrive, and what the member
+ * reads stays where it is.
+ */
+export function TaskRows({
+  order,
+  placed,
+  slot,
+  className,
+  children,
+}: {
+  /** The keys of all rows, from top to bottom; see `keyOfTask`. */
+  order: Keys;
+  /** The tasks that a change has just put where they are. */
+  placed: ReadonlySet<string>;
+  slot: ProjectTabSlot;
+  className?: string;
+  children: ReactNode;
+}) {
+  const near = useOwned(() => new NearScreen(() => slot.scroller));
+  return (
+    <ListFlip order={order} className={styles.rows}>
+      <HeldPlace order={order} slot={slot} className={className}>
+        <NearContext value={near}>
+          <ArrivalContext value={useArrivals(order, placed)}>{children}</ArrivalContext>
+        </NearContext>
+      </HeldPlace>
+    </ListFlip>
+  );
+}
+
+/** A task that goes to another `place` is a new row there; the keys of what is not a task begin with "~". */
+export function keyOfTask(place: string, taskId: string): string {
+  return `${place}:${taskId}`;
+}
+
+/**
+ * The place of one row, whose class gives its likely height as `--height`. The row itself is made when it first comes
+ * near the screen, and is neither laid out nor drawn whenever it is out of sight.
+ */
+export function TaskSlot({
+  id,
+  className = '',
+  children,
+}: {
+  id: string;
+  className?: string;
+  children: ReactNode;
+}) {
+  const near = useContext(NearContext);
+  const arrivals = useContext(ArrivalContext);
+  const [arrival, setArrival] = useState(() => arrivals.get(id));
+  const [isMade, setMade] = useState(false);
+  const place = useRef<HTMLDivElement>(null);
+  const make = useEffectEvent(() => {
+    const { current: row } = place;
+    if (!row || !near || near.isNear(row)) {
+      setMade(true);
+      return;
+    }
+    return near.watch(row, () => {
+      // By now it has been there for a while.
+      setArrival(undefined);
+      setMade(true);
+    });
+  });
+  useLayoutEffect(() => make(), []);
+  return (
+    <div
+      ref={place}
+      className={`${styles.slot} ${className}`}
+      data-row={id}
+      data-empty={!isMade || undefined}
+    >
+      {isMade && <Arriving arrival={arrival}>{children}</Arriving>}
+    </div>
+  );
+}
+
+function Arriving({
+  arrival,
+  children,
+}: {
+  arrival: Arrival | 'fade' | undefined;
+  children: ReactNode;
+}) {
+  if (arrival === undefined) return children;
+  if (arrival === 'fade') return <ArriveFade>{children}</ArriveFade>;
+  return <SettleIn arrival={arrival}>{children}</SettleIn>;
+}
+
+/** The rows that came with the last change: those that were put there settle, a further page fades in. */
+function useArrivals(order: Keys, placed: ReadonlySet<string>): Arrivals {
+  const [last, setLast] = useState({ order, arrivals: nobody });
+  if (keyOrderDiff(last.order, order).change === 'same') return last.arrivals;
+  const known = new Set(last.order);
+  const added = order.filter((key) => !known.has(key));
+  const settling = added.filter((key) => placed.has(key.slice(key.indexOf(':') + 1)));
+  const arrivals = new Map(
+    added.map((key) => {
+      const index = settling.indexOf(key);
+      return [key, index < 0 ? ('fade' as const) : { index, count: settling.length }];
+    }),
+  );
+  setLast({ order, arrivals });
+  return arrivals;
+}

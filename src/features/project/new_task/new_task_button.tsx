@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import { useIsShown } from '../../../core/use_is_shown';
+import { useProvider } from '../../../core/use_provider';
+import { apiMessage } from '../../../data/projects/project_failure';
+import { projectRepository } from '../../../data/projects/project_providers';
+import { useBusyGrace } from '../../../motion/busy_grace';
+import { useMuted } from '../../../motion/motion_scope';
+import { useRootStack } from '../../../motion/pages/page_context';
+import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+
+/** Opens the sheet for a new task, once what it offers to choose from is there. */
+export function NewTaskButton({ projectId }: { projectId: string }) {
+  const repository = useProvider(projectRepository);
+  const stack = useRootStack();
+  const toast = useToast();
+  const isShown = useIsShown();
+  const covered = useMuted();
+  const [busy, setBusy] = useState(false);
+  const spins = useBusyGrace(busy);
+  const open = async () => {
+    setBusy(true);
+    try {
+      const [{ newTaskRoute }, openTasks] = await Promise.all([
+        import('./new_task_sheet'),
+        repository.pageOpenTasks(projectId),
+      ]);
+      // Not over what the member has opened meanwhile.
+      if (isShown() && !covered.value) stack.open(newTaskRoute({ projectId, openTasks }));
+    } catch (error) {
+      if (!isShown()) return;
+      toast.show('alert', apiMessage(error) ?? '没能载入项目，请检查网络后重试', { failed: true });
+    } finally {
+      setBusy(false);
+    }
+  };
+  return (
+    <KelvoGlassButton
+      label="新建任务…"
+      icon={spins ? <KelvoSpinLoader size={20} /> : <KelvoLineIcon kind="plus" size={22} />}
+      data-testid="project-nav-new-task"
+      onClick={() => void (busy || open())}
+    />
+  );
+}

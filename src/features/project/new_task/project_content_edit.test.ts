@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { ProjectTaskView } from '../../../protocol/project_task';
+import { ProjectContentEdit } from './project_content_edit';
+
+const editOf = () => new ProjectContentEdit({ title: '旧标题', content: '旧内容', contentRev: 3 });
+
+test('only what differs can be saved, added spaces included', () => {
+  const edit = editOf();
+  edit.enterBody('旧内容 ');
+  expect(edit.canSave).toBe(true);
+  edit.enterBody('旧内容');
+  expect(edit.canSave).toBe(false);
+  edit.enterTitle(' 新标题 ');
+  edit.enterBody('');
+  expect(edit.checked()).toEqual({ title: '新标题', content: '', contentRev: 3 });
+});
+
+test('a title that won’t do keeps its error until it will', () => {
+  const edit = editOf();
+  edit.enterTitle('  ');
+  expect(edit.checked()).toBeUndefined();
+  expect(edit.titleError.value).toBe('标题不能为空');
+  edit.enterTitle('字'.repeat(257));
+  expect(edit.titleError.value).toBe('标题不能为空');
+  expect(edit.checked()).toBeUndefined();
+  expect(edit.titleError.value).toBe('任务标题不超过 256 字');
+  edit.enterTitle('字'.repeat(256));
+  expect(edit.titleError.value).toBeUndefined();
+});
+
+test('what somebody else saved is written over at the second try; a task that has begun is left alone', () => {
+  const edit = editOf();
+  edit.enterBody('新内容');
+  const task = ProjectTaskView.of({ contentRev: 7 });
+  edit.rejected({ reason: 'edited', message: '内容已被改过', task });
+  expect(edit.canSave).toBe(true);
+  expect(edit.checked()?.contentRev).toBe(7);
+  edit.rejected({ reason: 'started', message: '任务已开工', task });
+  expect(edit.canSave).toBe(false);
+  expect(edit.dirty.value).toBe(true);
+});
