@@ -9,6 +9,20 @@ import { tellProject } from '../projects/telling';
 import type { World } from '../world/world';
 import type { ServerContext } from './context';
 
+/** The feed of a project tells less than the activity of a task. */
+const FEED_EVENTS: ReadonlySet<string> = new Set([
+  'created',
+  'queued',
+  'started',
+  'completed',
+  'cancelled',
+  'reopened',
+  'execAlert',
+  'execRecovered',
+  'inputRequested',
+  'inputReplied',
+]);
+
 export function projectCalls(app: FastifyInstance, { world }: ServerContext): void {
   const own = (memberId: string) =>
     [...world.projects.values()].filter((project) => project.members.has(memberId));
@@ -159,7 +173,9 @@ export function projectCalls(app: FastifyInstance, { world }: ServerContext): vo
     '/api/projects/:projectId/events',
     async ({ params, query, member }) => {
       const { id } = world.project(params.projectId, member.id);
-      const events = tasksOf(world, id).flatMap((task) => task.events);
+      const events = tasksOf(world, id)
+        .flatMap((task) => task.events)
+        .filter(({ event }) => FEED_EVENTS.has(event));
       const page = pageOf(events, (event) => [-event.ts, event.eventId], query, 30);
       return {
         events: page.items.map((event) => eventView(world, event)),
@@ -195,7 +211,7 @@ export function projectCalls(app: FastifyInstance, { world }: ServerContext): vo
     '/api/projects/:projectId/channels',
     async ({ params, query, member }) => {
       const project = world.project(params.projectId, member.id);
-      const page = pageOf([...project.channels], ([id, { boundAt }]) => [-boundAt, id], query);
+      const page = pageOf([...project.channels], ([id, { boundAt }]) => [boundAt, id], query);
       return {
         channels: page.items.map(([channelId, binding]) => ({
           projectId: project.id,

@@ -57,7 +57,10 @@ export function projectMemberCalls(app: FastifyInstance, { world }: ServerContex
   app.delete<Call<'projectId' | 'memberId'>>(
     '/api/projects/:projectId/members/:memberId',
     async ({ params, member }) => {
-      const project = governed(world, params.projectId, member.id);
+      const leaves = params.memberId === member.id;
+      const project = leaves
+        ? world.project(params.projectId, member.id)
+        : governed(world, params.projectId, member.id);
       if (params.memberId === project.creatorId) throw invalid('不能移除项目创建人');
       const removed = project.members.delete(params.memberId);
       tellProject(world, project.id, { reason: 'member_changed' });
@@ -68,7 +71,7 @@ export function projectMemberCalls(app: FastifyInstance, { world }: ServerContex
   app.put<Call<'projectId' | 'memberId'>>(
     '/api/projects/:projectId/members/:memberId/duty',
     async ({ params, body, member }) => {
-      const project = governed(world, params.projectId, member.id);
+      const project = world.project(params.projectId, member.id);
       const membership = project.members.get(params.memberId);
       if (!membership) throw notFound('项目成员');
       membership.duty = textOf(body.duty).trim() || undefined;

@@ -67,8 +67,11 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
     }
     if (body.restart === true) {
       task.execAlert = undefined;
-      task.workingSince = Date.now();
-      tellTask(world, task, member.id, 'execRecovered');
+      task.currentStep = undefined;
+      task.workingSince = undefined;
+      task.workedMs = 0;
+      task.status = 'todo';
+      enqueue(world, task, member);
     }
     if (body.action !== undefined) act(task, textOf(body.action), body, member);
     return taskDetail(world, task, member.id);
@@ -213,7 +216,7 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
   });
 
   app.get<Call<'taskId'>>('/api/tasks/:taskId/downstream', async ({ params, query, member }) => {
-    const downstream = downstreamOf(world, taskOf(params.taskId, member.id));
+    const downstream = downstreamOf(world, taskOf(params.taskId, member.id)).filter(isOpen);
     const items = downstream.slice(0, intOf(query.limit) ?? 4);
     return {
       items: items.map(({ taskId, title, status, assigneeId, missionId }) => ({

@@ -5,6 +5,8 @@ interface KeptTextsSetup {
   /** Of the browser's tab. It stores at once, but unsealed: only for what would be lost otherwise. */
   readonly tab: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
   readonly memberId: () => string | undefined;
+  /** Keeps texts of another kind apart from the drafts of messages. */
+  readonly area?: string;
 }
 
 const anyMember = 'kelvo.draft.';
@@ -33,8 +35,8 @@ export class KeptTexts {
   async load(): Promise<ReadonlyMap<string, string>> {
     const { storage, tab } = this.#setup;
     const own = this.#ownKeys;
-    const late: [key: string, text: string][] = JSON.parse(tab.getItem(lateTexts) ?? '[]');
-    tab.removeItem(lateTexts);
+    const late: [key: string, text: string][] = JSON.parse(tab.getItem(this.#lateKey) ?? '[]');
+    tab.removeItem(this.#lateKey);
     for (const [key, text] of late) if (key.startsWith(own)) this.put(key.slice(own.length), text);
     const all = new Map([...(await storage.readAll()), ...late]);
     if (this.#ownKeys !== own) return new Map();
@@ -44,12 +46,12 @@ export class KeptTexts {
 
   pageGoes(): void {
     if (this.#unstored.size === 0) return;
-    this.#setup.tab.setItem(lateTexts, JSON.stringify([...this.#unstored]));
+    this.#setup.tab.setItem(this.#lateKey, JSON.stringify([...this.#unstored]));
   }
 
   /** It has come back as it was. */
   pageStays(): void {
-    this.#setup.tab.removeItem(lateTexts);
+    this.#setup.tab.removeItem(this.#lateKey);
   }
 
   async clearOnLogout(): Promise<void> {
@@ -61,7 +63,12 @@ export class KeptTexts {
   }
 
   get #ownKeys(): string {
-    return `${anyMember}${this.#setup.memberId()}.`;
+    const { area = '', memberId } = this.#setup;
+    return `${anyMember}${area}${memberId()}.`;
+  }
+
+  get #lateKey(): string {
+    return lateTexts + (this.#setup.area ?? '');
   }
 
   /** One at a time, so that what is typed meanwhile costs one more and not many. */

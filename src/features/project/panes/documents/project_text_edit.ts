@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react';
+
+/** What the page that edits a text of a project is told. */
+export interface ProjectTextEdit {
+  /** Under which it is kept while it is not saved. */
+  readonly id: string;
+  readonly title: string;
+  readonly initial: string;
+  /** Stands in the empty field. */
+  readonly hint: string;
+  /** In UTF-16 units. */
+  readonly maxLength?: number;
+  /** The line under the field. */
+  readonly note?: (dirty: boolean) => string;
+  readonly discardTitle?: string;
+  readonly monospace?: boolean;
+  /** Above the field. */
+  readonly header?: ReactNode;
+  /** Offers to empty the text at once. */
+  readonly clearLabel?: string;
+  /** Answers with what went wrong, if anything did. */
+  readonly onSave: (text: string) => Promise<string | undefined>;
+}

@@ -1,0 +1,73 @@
+import { expect, test, vi } from 'vitest';
+import { override, ProviderContainer } from '../../../../core/providers';
+import * as MotionRoutes from '../../../../motion/pages/motion_routes';
+import { showOverlayApp } from '../../../../widgets/overlays/overlay_test_app';
+import { KeptEdits, keptEdits } from './kept_edits';
+import type { ProjectTextEdit } from './project_text_edit';
+import { ProjectTextEditPage } from './project_text_edit_page';
+
+async function open(edit: Partial<ProjectTextEdit> = {}, unsaved?: string) {
+  const stored = new Map<string, string>();
+  const edits = new KeptEdits({
+    put: (id, text) => void (text ? stored.set(id, text) : stored.delete(id)),
+    load: async () => stored,
+    clearOnLogout: async () => {},
+  });
+  const onSave = vi.fn(async (_text: string): Promise<string | undefined> => undefined);
+  const all = { id: 'duty', title: '职责', initial: '设计', hint: '写一句', onSave, ...edit };
+  const container = new ProviderContainer([override(keptEdits, edits)]);
+  const app = await showOverlayApp(<p>成员</p>, container);
+  const page = app.stack.open(
+    MotionRoutes.push<boolean>(() => <ProjectTextEditPage edit={all} unsaved={unsaved} />),
+  );
+  const { screen } = app;
+  const input = screen.getByTestId('pte-input');
+  await expect.element(input).toHaveFocus();
+  return { ...app, page, onSave, stored, input, save: screen.getByTestId('pte-save') };
+}
+
+test('what the server refuses stays as it was typed, and is kept until it is saved', async () => {
+  const { screen, onSave, stored, input, save, page } = await open();
+  await save.click();
+  await expect.element(screen.getByText('没有需要保存的修改')).toBeVisible();
+  await input.fill('  设计和测试 ');
+  expect([...stored.values()]).toEqual(['=  设计和测试 ']);
+  onSave.mockResolvedValueOnce('不能这么写').mockRejectedValueOnce(new Error());
+  for (const failure of ['不能这么写', '没能保存，请检查网络后重试']) {
+    await save.click();
+    await expect.element(screen.getByText(failure)).toBeVisible();
+    await expect.element(input).toHaveValue('  设计和测试 ');
+    expect(stored.size).toBe(1);
+  }
+  await save.click();
+  await expect.element(screen.getByTestId('pte-saved')).toBeVisible();
+  expect(onSave).toHaveBeenLastCalledWith('设计和测试');
+  expect(stored.size).toBe(0);
+  page.maybePop();
+  expect(await page.result).toBe(true);
+});
+
+test('the way back asks before it drops what was written, and then forgets it', async () => {
+  const { screen, stored, page, input } = await open({}, '上次写的');
+  await expect.element(input).toHaveValue('上次写的');
+  await input.fill('上次写的，改了');
+  page.maybePop();
+  await expect.element(screen.getByText('放弃对职责的修改？')).toBeVisible();
+  await screen.getByRole('button', { name: '取消' }).last().click();
+  await expect.element(input).toHaveValue('上次写的，改了');
+  await screen.getByTestId('pte-cancel').click();
+  await screen.getByRole('button', { name: '放弃修改' }).click();
+  expect(await page.result).toBe(false);
+  expect(stored.size).toBe(0);
+});
+
+test('a text is cut at its limit, never through a character; it can be emptied at once', async () => {
+  const { screen, input, onSave } = await open({ maxLength: 10, clearLabel: '清空职责' });
+  await input.fill(`${'长'.repeat(9)}😀`);
+  await expect.element(input).toHaveValue('长'.repeat(9));
+  await expect.element(screen.getByTestId('pte-count')).toHaveTextContent('已修改 · 9 / 10 字');
+  await input.fill('长'.repeat(12));
+  await expect.element(screen.getByTestId('pte-count')).toHaveTextContent('10 / 10 字 · 已到上限');
+  await screen.getByTestId('pte-clear').click();
+  expect(onSave).toHaveBeenCalledWith('');
+});

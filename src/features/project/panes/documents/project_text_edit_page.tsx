@@ -1,0 +1,215 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useIsShown } from '../../../../core/use_is_shown';
+import { useProvider } from '../../../../core/use_provider';
+import { PreserveSwitcher } from '../../../../motion/content_swap';
+import { usePage, usePopGuard } from '../../../../motion/pages/page_context';
+import { KelvoGlassButton, KelvoGlassTextButton } from '../../../../widgets/glass/glass_button';
+import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
+import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
+import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
+import { ContactsNavScaffold } from '../../../../widgets/pages/contacts_nav_scaffold';
+import { firstUnits } from '../../../chat_detail/texts/first_units';
+import { useFailToast } from '../../../chat_detail/texts/use_fail_toast';
+import { keptEdits } from './kept_edits';
+import type { ProjectTextEdit } from './project_text_edit';
+import styles from './project_text_edit_page.module.css';
+import { SavedTag, TextEditFoot } from './text_edit_parts';
+
+type Saving = 'idle' | 'saving' | 'saved';
+
+/** How long the page tells that the text is saved, and that there was nothing to save. */
+const savedTime = 1600;
+const nothingTime = 2400;
+
+/** Edits one text of a project in full size; closes with true once it is saved. */
+export function ProjectTextEditPage({
+  edit,
+  unsaved,
+}: {
+  edit: ProjectTextEdit;
+  /** What the member wrote last time. */
+  unsaved?: string;
+}) {
+  const { id, title, initial, hint, maxLength, monospace, header, discardTitle, onSave } = edit;
+  const page = usePage<boolean>();
+  const edits = useProvider(keptEdits);
+  const overlays = useOverlays();
+  const tellFailure = useFailToast();
+  const isShown = useIsShown();
+  const { bottom, keyboard } = useOverlayFrame();
+  const [text, setText] = useState(unsaved ?? initial);
+  const [saving, setSaving] = useState<Saving>('idle');
+  const nothing = useBriefly(nothingTime);
+  const isIdle = saving === 'idle';
+  const dirty = isOther(text, initial);
+
+  const write = (next: string) => {
+    setText(next);
+    nothing.end();
+    if (isOther(next, initial)) edits.keep(id, next);
+    else edits.forget(id);
+  };
+  const save = async (next: string) => {
+    nothing.end();
+    setSaving('saving');
+    const failure = await onSave(next).catch(() => '没能保存，请检查网络后重试');
+    if (!failure) edits.forget(id);
+    if (!isShown()) return;
+    setSaving(failure ? 'idle' : 'saved');
+    if (failure) tellFailure(failure);
+  };
+  const leave = async () => {
+    const discards = await overlays.confirmDanger({
+      title: discardTitle ?? `放弃对${title}的修改？`,
+      message: '这次编辑的内容还没保存，放弃后不能找回。',
+      confirmLabel: '放弃修改',
+    });
+    if (!discards) return;
+    edits.forget(id);
+    page?.pop(false);
+  };
+  useEffect(() => {
+    // It did reach the server last time, though the answer was lost.
+    if (unsaved !== undefined && !isOther(unsaved, initial)) edits.forget(id);
+  }, [edits, id, initial, unsaved]);
+  usePopGuard(isIdle && !dirty, () => {
+    if (saving === 'saved') page?.pop(true);
+    else if (isIdle) void leave();
+  });
+  useEffect(() => {
+    if (saving !== 'saved') return;
+    const timer = setTimeout(() => page?.pop(true), savedTime);
+    return () => clearTimeout(timer);
+  }, [saving, page]);
+
+  return (
+    <ContactsNavScaffold
+      titleAlways
+      title={title}
+      leading={
+        <PreserveSwitcher swapKey={dirty && isIdle}>
+          {dirty && isIdle ? (
+            <KelvoGlassTextButton
+              label="取消"
+              data-testid="pte-cancel"
+              onClick={() => void leave()}
+            />
+          ) : (
+            <KelvoGlassButton
+              label="返回"
+              icon={<KelvoLineIcon kind="back" size={22} />}
+              enabled={saving !== 'saving'}
+              data-testid="pte-back"
+              onClick={() => page?.maybePop()}
+            />
+          )}
+        </PreserveSwitcher>
+      }
+      trailing={
+        saving === 'saved' ? (
+          <SavedTag />
+        ) : (
+          <KelvoGlassTextButton
+            label="保存"
+            primary={dirty || saving === 'saving'}
+            busy={saving === 'saving'}
+            data-testid="pte-save"
+            onClick={() => (dirty ? void save(text.trim()) : nothing.begin())}
+          />
+        )
+      }
+      trailingWidth={saving === 'saved' ? 90 : 66}
+    >
+      <div className={styles.page} style={{ bottom: keyboard > 0 ? keyboard : bottom }}>
+        {header}
+        <TextField
+          title={title}
+          hint={hint}
+          text={text}
+          readOnly={!isIdle}
+          monospace={monospace}
+          maxLength={maxLength}
+          onChange={write}
+        />
+        <TextEditFoot
+          edit={edit}
+          length={text.length}
+          dirty={dirty}
+          hasNothing={nothing.isOn}
+          onClear={isIdle ? () => void save('') : undefined}
+        />
+      </div>
+    </ContactsNavScaffold>
+  );
+}
+
+const isOther = (text: string, initial: string) => text.trim() !== initial.trim();
+
+/** Takes the focus as soon as its page stands. */
+function TextField({
+  title,
+  hint,
+  text,
+  readOnly,
+  monospace = false,
+  maxLength = Number.POSITIVE_INFINITY,
+  onChange,
+}: {
+  title: string;
+  hint: string;
+  text: string;
+  readOnly: boolean;
+  monospace?: boolean;
+  maxLength?: number;
+  onChange: (text: string) => void;
+}) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const driver = usePage()?.driver;
+  useLayoutEffect(() => {
+    const begin = () => {
+      const { current: input } = field;
+      input?.focus({ preventScroll: true });
+      input?.setSelectionRange(input.value.length, input.value.length);
+    };
+    if (!driver || driver.status === 'completed') return begin();
+    return driver.onStatus((status) => {
+      if (status === 'completed') begin();
+    });
+  }, [driver]);
+  const blur = useEffectEvent(() => field.current?.blur());
+  useEffect(() => {
+    if (readOnly) blur();
+  }, [readOnly]);
+  return (
+    <textarea
+      ref={field}
+      className={styles.field}
+      aria-label={title}
+      placeholder={hint}
+      readOnly={readOnly}
+      value={text}
+      data-monospace={monospace || undefined}
+      autoCorrect={monospace ? 'off' : undefined}
+      autoCapitalize={monospace ? 'off' : undefined}
+      spellCheck={!monospace}
+      data-testid="pte-input"
+      onChange={({ target, nativeEvent }) => {
+        // A word that is still being written would be torn apart.
+        const isComposing = (nativeEvent as InputEvent).isComposing;
+        onChange(isComposing ? target.value : firstUnits(target.value, maxLength));
+      }}
+      onCompositionEnd={({ currentTarget }) => onChange(firstUnits(currentTarget.value, maxLength))}
+    />
+  );
+}
+
+/** Something that shows for a while, from the last time it began. */
+function useBriefly(time: number) {
+  const [round, setRound] = useState(0);
+  useEffect(() => {
+    if (round === 0) return;
+    const timer = setTimeout(() => setRound(0), time);
+    return () => clearTimeout(timer);
+  }, [round, time]);
+  return { isOn: round > 0, begin: () => setRound(round + 1), end: () => setRound(0) };
+}

@@ -1,0 +1,67 @@
+import type { MyAgentsPage } from '../../../../protocol/guide_agent';
+import type { OrgMembersPageResult, OrgSummaryLite } from '../../../../protocol/organisation';
+import type { UserCard } from '../../../../protocol/user_card';
+import type { Person } from '../../../contacts/rows/person_avatar';
+
+interface CandidateSources {
+  readonly client: {
+    fetchMyAgentsPage(page: { q?: string; limit: number }): Promise<MyAgentsPage>;
+    fetchFriendsPage(page: {
+      q?: string;
+      limit: number;
+    }): Promise<{ readonly friends: readonly UserCard[] }>;
+    fetchOrgMembersPage(orgId: string, q?: string): Promise<OrgMembersPageResult>;
+  };
+  readonly contacts: {
+    ensureLoaded(): Promise<void>;
+    readonly orgs: readonly OrgSummaryLite[];
+  };
+  readonly memberId: string | undefined;
+}
+
+const limit = 50;
+
+/**
+ * Whom the member could add to a project: own agents, friends and the people of the own organisations, in this order.
+ * Fails only without the friends.
+ */
+export async function findCandidates(
+  { client, contacts, memberId }: CandidateSources,
+  query: string,
+): Promise<readonly Person[]> {
+  await contacts.ensureLoaded().catch(() => {});
+  const q = query || undefined;
+  const [agents, friends, ...orgs] = await Promise.all([
+    client.fetchMyAgentsPage({ q, limit }).then(
+      (page) => page.agents.filter(({ status }) => status !== 'deleted'),
+      () => [],
+    ),
+    client
+      .fetchFriendsPage({ q, limit })
+      .then((page) => page.friends.filter(({ deactivated }) => !deactivated)),
+    ...contacts.orgs.map(({ id }) =>
+      client.fetchOrgMembersPage(id, q).then(
+        (page) => page.members.filter(({ userId }) => userId !== memberId),
+        () => [],
+      ),
+    ),
+  ]);
+  const found = [
+    ...agents.map(({ id, name, avatar }) => ({ id, name, avatar, isAgent: true })),
+    ...friends.map(({ id, remark, name, avatar, memberType }) => ({
+      id,
+      name: remark || name,
+      avatar,
+      isAgent: memberType === 'agent',
+    })),
+    ...orgs.flat().map(({ userId, name, avatar, memberType }) => ({
+      id: userId,
+      name,
+      avatar,
+      isAgent: memberType === 'agent',
+    })),
+  ];
+  const first = new Map<string, Person>();
+  for (const person of found) if (person.id && !first.has(person.id)) first.set(person.id, person);
+  return [...first.values()];
+}

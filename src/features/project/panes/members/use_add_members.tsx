@@ -1,0 +1,41 @@
+import { useProvider } from '../../../../core/use_provider';
+import * as DataProviders from '../../../../data/data_providers';
+import * as ProjectFailRule from '../../../../data/projects/project_failure';
+import * as MotionRoutes from '../../../../motion/pages/motion_routes';
+import { useRootStack } from '../../../../motion/pages/page_context';
+import type { ProjectDetailController } from '../../detail/project_detail_controller';
+import { useReports } from '../use_reports';
+import type { MemberAddSetup } from './member_add_form';
+import { MemberAddSheet } from './member_add_sheet';
+import { findCandidates } from './member_candidates';
+
+/** Lets the member choose people and agents, and adds them to the project. */
+export function useAddMembers({ projectId, repository, members, home }: ProjectDetailController) {
+  const stack = useRootStack();
+  const client = useProvider(DataProviders.restClient);
+  const contacts = useProvider(DataProviders.contactsRepository);
+  const { memberId } = useProvider(DataProviders.authStore).value;
+  const reports = useReports();
+  const inProject = async (ids: readonly string[]) => {
+    const { items } = await client.pageProjectMembers(projectId, { ids });
+    return items.map((member) => member.memberId);
+  };
+  return async () => {
+    const project = home.value?.project;
+    if (!project) return;
+    const setup: MemberAddSetup = {
+      existing: members.items.map((member) => member.memberId),
+      inProject: members.nextCursor === undefined ? undefined : inProject,
+      candidates: (query) => findCandidates({ client, contacts, memberId }, query),
+      add: (id) => repository.addProjectMember(projectId, id),
+      failTextOf: (error) => ProjectFailRule.apiMessage(error) ?? '没能添加成员，请检查网络后重试',
+    };
+    const added = await stack.push(
+      MotionRoutes.sheet<number>(() => <MemberAddSheet project={project} setup={setup} />, {
+        barrierLabel: '添加成员',
+        barrierColor: 'var(--scrim)',
+      }),
+    );
+    if (added) reports.done('已添加成员');
+  };
+}

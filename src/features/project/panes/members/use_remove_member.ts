@@ -1,0 +1,33 @@
+import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
+import type { Person } from '../../../contacts/rows/person_avatar';
+import type { ProjectDetailController } from '../../detail/project_detail_controller';
+import { useRowActions } from '../row_actions';
+import { useReports } from '../use_reports';
+import * as MemberText from './member_text';
+
+/** Takes somebody out of the project. The row is at work until it has collapsed: call `actions.end` then. */
+export function useRemoveMember({ projectId, repository }: ProjectDetailController) {
+  const actions = useRowActions();
+  const overlays = useOverlays();
+  const reports = useReports();
+  const remove = async ({ id, name, isAgent }: Person) => {
+    const isSure = await overlays.confirmDanger({
+      title: MemberText.removeTitle(name),
+      message: MemberText.removeMessage(isAgent),
+      confirmLabel: '移出',
+    });
+    if (!isSure) {
+      actions.end(id);
+      return;
+    }
+    actions.begin(id);
+    try {
+      await repository.removeProjectMember(projectId, id);
+      reports.done('已移出成员');
+    } catch (error) {
+      actions.end(id);
+      reports.failed(error, '没能移出成员，请检查网络后重试');
+    }
+  };
+  return { actions, remove };
+}
