@@ -64,6 +64,8 @@ export interface RunningServer {
   readonly world: World;
   readonly signIn: SignIn;
   readonly faults: Faults;
+  /** To show agents at work. */
+  readonly watches: Watches;
   close(): Promise<void>;
 }
 
@@ -94,6 +96,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     world,
     signIn,
     faults,
+    watches,
     close: async () => {
       for (const one of [desk, ...lives]) one.close();
       faults.dropSockets();

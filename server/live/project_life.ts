@@ -32,6 +32,11 @@ export class ProjectLife {
     );
     if (running.length < 3) this.beginAnother();
     if (running.length > 0) this.moveOn(this.random.pick(running));
+    // Who looks on sees something happen.
+    for (const task of running) {
+      const session = taskSession(task);
+      if (session && this.watches.isWatched(session)) this.reportStep(task, session.agentId);
+    }
   }
 
   private moveOn(task: Task): void {

@@ -20,14 +20,19 @@ export interface WorkEvent {
   readonly tool?: Readonly<Record<string, unknown>>;
 }
 
+const MOST_KEPT = 60;
+
 /** Which sockets follow which work sessions. */
 export class Watches {
   private watches: Watch[] = [];
+  /** The latest steps of the work on each task, which its watchers hear first. */
+  private readonly past = new Map<string, object[]>();
 
   constructor(private readonly sockets: Sockets) {}
 
   begin(watch: Watch): void {
     this.watches.push(watch);
+    for (const event of this.past.get(watch.channelId) ?? []) this.send(watch, event);
   }
 
   end(socket: WebSocket, agentId: string, channelId: string): void {
@@ -41,15 +46,22 @@ export class Watches {
     this.watches = this.watches.filter((watch) => watch.socket !== socket);
   }
 
+  isWatched({ agentId, channelId }: WorkSession): boolean {
+    return this.watches.some((watch) => watch.agentId === agentId && watch.channelId === channelId);
+  }
+
   tell({ agentId, channelId, projectId }: WorkSession, event: WorkEvent): void {
-    for (const watch of this.watches) {
-      if (watch.agentId !== agentId || watch.channelId !== channelId) continue;
-      this.sockets.reply(watch.socket, 'session.event', {
-        requestId: watch.requestId,
-        agentId,
-        event: { ts: Date.now(), channelId, projectId, ...event },
-      });
+    const told = { ts: Date.now(), channelId, projectId, ...event };
+    if (channelId.startsWith('project:')) {
+      this.past.set(channelId, [...(this.past.get(channelId) ?? []), told].slice(-MOST_KEPT));
     }
+    for (const watch of this.watches) {
+      if (watch.agentId === agentId && watch.channelId === channelId) this.send(watch, told);
+    }
+  }
+
+  private send({ socket, requestId, agentId }: Watch, event: object): void {
+    this.sockets.reply(socket, 'session.event', { requestId, agentId, event });
   }
 }
 
@@ -79,9 +91,9 @@ export function runSessionCommand(
     answer({ ok: true, sessions: sessions.map((session) => snapshotOf(live, session)) });
     return;
   }
-  if (frame.action === 'watch') watches.begin({ socket, requestId, agentId, channelId });
   if (frame.action === 'unwatch') watches.end(socket, agentId, channelId);
   answer({ ok: true });
+  if (frame.action === 'watch') watches.begin({ socket, requestId, agentId, channelId });
   if (frame.action === 'stop') desk.stop(agentId, channelId, member);
   if (frame.action === 'reset') desk.reset(agentId, channelId, member);
 }

@@ -78,7 +78,8 @@ export function taskSession(task: Task): WorkSession | undefined {
     state: workingSince === undefined ? 'standby' : 'executing',
     currentAction: currentStep?.text,
     lastActiveTs: currentStep?.at ?? updatedAt,
-    turnCount: 1,
+    // The running one is not over.
+    turnCount: workingSince === undefined ? 1 : 0,
   };
 }
 

@@ -79,7 +79,7 @@ export function taskRow(world: World, task: Task, viewerId: string) {
     holdRelease,
     releaseWait: releaseWait(blockers),
     canRelease: heldSince !== undefined && govern,
-    canRestart: task.execAlert !== undefined && govern,
+    canRestart: canAddNote && govern,
     canEditContent: ['todo', 'queued'].includes(task.status) && govern,
     canAddNote,
     notesAccepted: canAddNote,
@@ -101,7 +101,6 @@ export function taskDetail(world: World, task: Task, viewerId: string) {
     ...taskRow(world, task, viewerId),
     deps: deps.slice(0, LISTED_DEPS).map(taskRef),
     depsMore: Math.max(0, deps.length - LISTED_DEPS),
-    openDescendants: downstreamOf(world, task).filter(isOpen).length,
     notes: task.notes.slice(-20),
     reworks: reworks.map(({ taskId, title, status, assigneeId }, index) => ({
       taskId,

@@ -1,3 +1,4 @@
+import { previewOf } from '../projects/preview';
 import type { Task } from '../projects/records';
 import { newTask } from '../projects/task_changes';
 import type { World } from '../world/world';
@@ -8,8 +9,8 @@ const HOUR = 60 * MINUTE;
 /** Tasks in the states that chance alone would not surely bring: held back, reworked, stuck, late. */
 export function seedSpecialTasks(world: World, projectId: string): void {
   const now = Date.now();
-  const add = (title: string, given: Partial<Task>) =>
-    newTask(world, {
+  const add = (title: string, given: Partial<Task>) => {
+    const task = newTask(world, {
       projectId,
       title,
       content: `${title}，做完以后在这里说明结果。`,
@@ -20,6 +21,9 @@ export function seedSpecialTasks(world: World, projectId: string): void {
       startedAt: now - 3 * HOUR,
       ...given,
     });
+    recall(task);
+    return task;
+  };
 
   const held = add('给老用户的公开信定稿', {
     status: 'done',
@@ -89,6 +93,22 @@ export function seedSpecialTasks(world: World, projectId: string): void {
     assigneeId: 'agent_xunjian',
     workedMs: 5 * MINUTE,
   });
+}
+
+/** What must have happened for the task to be as it is. */
+function recall(task: Task): void {
+  const { taskId, title: taskTitle, assigneeId, creatorId, createdAt, startedAt, doneAt } = task;
+  const note = (event: string, ts: number | undefined, detail: object = {}) => {
+    if (ts === undefined) return;
+    const actorId = event === 'created' ? creatorId : (assigneeId ?? creatorId);
+    const eventId = `ev_${taskId}_${event}`;
+    task.events.push({ eventId, taskId, event, taskTitle, actorId, ts, ...detail });
+  };
+  note('created', createdAt);
+  note('started', startedAt, { autoStarted: true });
+  note('execAlert', task.execAlert?.ts, { redispatchCount: task.execAlert?.redispatchCount });
+  note('completed', doneAt, { summaryPreview: previewOf(task.summary) });
+  note('held', task.heldSince);
 }
 
 function chart(world: World) {

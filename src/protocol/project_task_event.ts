@@ -70,6 +70,21 @@ export interface ProjectTaskSnapshot {
   readonly nextCursor: string | undefined;
 }
 
+type LoadedEvents = Pick<ProjectTaskSnapshot, 'events' | 'nextCursor'>;
+
+/** The newest page of events and, where it reaches back to them, the older ones that were loaded before. */
+export function eventsOf(
+  page: ProjectPage<ProjectTaskEventView> | undefined,
+  known: LoadedEvents = { events: undefined, nextCursor: undefined },
+): LoadedEvents {
+  if (!page) return { events: known.events, nextCursor: known.nextCursor };
+  const events = page.items.toReversed();
+  const before = known.events ?? [];
+  const older = before.findIndex(({ eventId }) => eventId === events[0]?.eventId);
+  if (older < 1) return { events, nextCursor: page.nextCursor };
+  return { events: [...before.slice(0, older), ...events], nextCursor: known.nextCursor };
+}
+
 /** The snapshot with an older page of events, which the server lists newest first. */
 export function withMoreEvents(
   snapshot: ProjectTaskSnapshot,

@@ -1,11 +1,10 @@
 import { createElement } from 'react';
 import type { Listenable } from '../../core/notifier';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
-import type { PageStack } from '../../motion/pages/page_stack';
 import { OnDemand, ViewOnDemand } from '../../widgets/on_demand';
-import { QuietPage } from '../../widgets/quiet_page';
 import {
   openPlace,
+  type ProjectMissionToOpen,
   type ProjectOpener,
   type ProjectTaskToOpen,
   type ProjectToOpen,
@@ -49,6 +48,13 @@ const taskPage = new ViewOnDemand<ProjectTaskToOpen>(async () => {
   return ProjectTaskDetailPage;
 });
 
+const missionPage = new ViewOnDemand<ProjectMissionToOpen>(async () => {
+  const { ProjectMissionDetailPage } = await import(
+    './missions/detail/project_mission_detail_page'
+  );
+  return ProjectMissionDetailPage;
+});
+
 /** The pages themselves have it as `projectOpener`. */
 export const projectPages: ProjectOpener = {
   project(stack, project) {
@@ -69,11 +75,12 @@ export const projectPages: ProjectOpener = {
       MotionRoutes.push(() => createElement(OnDemand<ProjectTaskToOpen>, { of: taskPage, props })),
     );
   },
-  mission: (stack) => openQuiet(stack, 'Mission'),
+  mission(stack, projectId, missionId) {
+    const props = { projectId, missionId };
+    stack.open(
+      MotionRoutes.push(() =>
+        createElement(OnDemand<ProjectMissionToOpen>, { of: missionPage, props }),
+      ),
+    );
+  },
 };
-
-function openQuiet(stack: PageStack, title: string): void {
-  stack.open(
-    MotionRoutes.push(() => createElement(QuietPage, { title, line: '稍后开放', pushed: true })),
-  );
-}

@@ -18,6 +18,11 @@ export interface ProjectTaskToOpen {
   readonly fromChat?: boolean;
 }
 
+export interface ProjectMissionToOpen {
+  readonly projectId: string;
+  readonly missionId: string;
+}
+
 /** Opens the pages of the project area, each over whatever the stack shows. */
 export interface ProjectOpener {
   /** And over it the task or the mission, if there is one. */

@@ -32,7 +32,10 @@ const lowest = 42;
 export function useProjectActionSheet() {
   const stack = useRootStack();
   const { pad } = useOverlayFrame();
-  return <T,>(anchor: Element, sheet: ProjectActionSheet<T>): Promise<T | undefined> =>
+  return <T,>(
+    anchor: Pick<Element, 'getBoundingClientRect'>,
+    sheet: ProjectActionSheet<T>,
+  ): Promise<T | undefined> =>
     stack.push(
       MotionRoutes.popover<T>(
         (page) => <SheetPanel sheet={sheet} pad={pad} onPick={(value) => page.pop(value)} />,

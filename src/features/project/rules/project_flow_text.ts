@@ -14,7 +14,7 @@ import type { ProjectTaskCoordinatorNote } from '../../../protocol/project_task_
 const minute = 60_000;
 /** So long does a coordinator's answer show, and so long may a coordinator take for one. */
 const coordinatorTime = 5 * minute;
-const nudgePause = minute;
+export const nudgePause = minute;
 
 /** The time of day, with the day unless that is today. */
 export function clock(at: number, now: number): string {

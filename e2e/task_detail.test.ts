@@ -1,0 +1,120 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { Task } from '../server/projects/records';
+import { answer, ask, newTask } from '../server/projects/task_changes';
+import { tellTask } from '../server/projects/telling';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+/** A new project with one task that an agent works on, and another that waits for it. */
+function seedTask(name: string): { task: Task; next: Task } {
+  const { world } = app.server;
+  const [known] = world.projects.values();
+  if (!known) throw new Error('no project');
+  const project = { ...known, id: `project_${name}`, name, updatedAt: Date.now() };
+  world.projects.set(project.id, project);
+  const given = { projectId: project.id, content: '写完放在这里', creatorId: 'u_demo' };
+  const running = {
+    status: 'in_progress',
+    startedAt: Date.now(),
+    assigneeId: 'agent_aqi',
+  } as const;
+  const task = newTask(world, { ...given, ...running, title: `${name}的稿子` });
+  const next = newTask(world, { ...given, title: `${name}的海报`, blockedBy: [task.taskId] });
+  return { task, next };
+}
+
+async function openTask(page: Page, { title }: Task, project: string): Promise<void> {
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page.getByRole('button', { name: new RegExp(`^${project}，`) }).tap();
+  await page.getByTestId('task-seg-list').last().tap();
+  await page.getByText(title, { exact: true }).last().tap();
+}
+
+const status = (page: Page) => page.getByTestId('task-strip-status-val').last();
+
+test('a task is followed live, from its question to its end', async () => {
+  const { world } = app.server;
+  const { task, next } = seedTask('春游');
+  const page = await app.open();
+  await openTask(page, next, '春游');
+  // What it depends on leads there.
+  await page.getByTestId(`task-dep-${task.taskId}`).tap();
+  await page.getByRole('heading', { name: task.title }).waitFor();
+  await expect.poll(() => status(page).textContent()).toContain('进行中');
+
+  ask(world, task, { text: '去山里还是海边？', targetId: 'u_demo' });
+  await page.getByTestId('task-ask-banner').getByText('去山里还是海边？').waitFor();
+  await expect.poll(() => status(page).textContent()).toContain('等你回答');
+
+  answer(world, task, world.user('agent_paidan'), '海边');
+  await page.getByTestId('task-answered-banner').getByText('海边', { exact: true }).waitFor();
+  await page.getByTestId('task-ask-banner').waitFor({ state: 'detached' });
+
+  world.tasks.delete(task.taskId);
+  tellTask(world, task, 'u_demo', 'edited');
+  await page.getByText('任务不存在或已不可见').waitFor();
+});
+
+test('a task that cannot be loaded is tried again; without a network the last of it stays', async () => {
+  const { task } = seedTask('年货');
+  const page = await app.open();
+  const call = '/api/tasks/:taskId';
+  app.server.faults.fail(call, 500);
+  await openTask(page, task, '年货');
+  await page.getByText('没能载入任务').waitFor();
+  app.server.faults.clear();
+  await page.getByRole('button', { name: '重试' }).tap();
+  await status(page).waitFor();
+
+  app.server.faults.cut(call);
+  tellTask(app.server.world, task, 'u_demo', 'edited');
+  await page.waitForTimeout(1000);
+  await status(page).waitFor();
+});
+
+test('changes of the text are not lost on the way back', async () => {
+  const { next } = seedTask('校庆');
+  const page = await app.open();
+  await openTask(page, next, '校庆');
+  await page.getByTestId('task-content-edit').tap();
+  await page.getByTestId('task-content-body').fill('横版，\n竖版也要');
+  await page.goBack();
+  await page.getByRole('button', { name: '继续编辑' }).tap();
+  expect(await page.getByTestId('task-content-body').inputValue()).toContain('竖版也要');
+  await page.getByTestId('contacts-nav-back').last().tap();
+  await page.getByTestId('task-content-discard').tap();
+  await status(page).waitFor({ state: 'detached' });
+});
+
+test('on a tablet, a task opens in the pane of its project', async () => {
+  const { task } = seedTask('义卖');
+  const page = await app.open({ device: 'pad' });
+  await openTask(page, task, '义卖');
+  await status(page).waitFor();
+  const box = await status(page).boundingBox();
+  expect(box?.x).toBeGreaterThan(370);
+  await page.goBack();
+  await page.getByTestId('task-seg-list').last().waitFor();
+});
+
+test('a card in a conversation leads to its task, or back to the project if that is gone', async () => {
+  const { world } = app.server;
+  const { task } = seedTask('团拜');
+  const page = await app.open();
+  const [channelId = ''] = world.projects.get(task.projectId)?.channels.keys() ?? [];
+  await page.locator(`[data-row="${channelId}"]`).tap();
+  tellTask(world, task, 'agent_aqi', 'completed');
+  const card = page.getByRole('button', { name: `任务「${task.title}」，查看任务详情` });
+  await card.tap();
+  await status(page).waitFor();
+  await page.goBack();
+  await page.goBack();
+
+  world.tasks.delete(task.taskId);
+  await card.tap();
+  await page.getByText('任务不存在或已不可见').waitFor();
+  await page.getByRole('heading', { name: '任务详情' }).waitFor({ state: 'detached' });
+  await page.getByTestId('project-chip-tasks').waitFor();
+});

@@ -1,0 +1,51 @@
+import { KelvoApiError } from '../../../../core/kelvo_api_error';
+import {
+  editStaleOf,
+  type ProjectTaskEditStale,
+} from '../../../../data/projects/project_repository';
+import type { ProjectTaskContentPatch } from '../../../../protocol/project_task_edit';
+import type { ProjectTaskDetailController } from '../project_task_detail_controller';
+import { failTextOf } from '../project_task_fail_text';
+import { isOpen } from './task_act_rule';
+import type { TaskRunner } from './task_runner';
+
+/** `ended`: the task was done or cancelled meanwhile. `skipped`: something else was going on. */
+export type ContentSaved =
+  | { readonly kind: 'saved' | 'failed' | 'skipped' | 'ended' }
+  | { readonly kind: 'stale'; readonly stale: ProjectTaskEditStale };
+
+/** Saves what the member made of the task's text, unless somebody was faster. */
+export async function saveContent(
+  controller: ProjectTaskDetailController,
+  runner: TaskRunner,
+  patch: ProjectTaskContentPatch,
+): Promise<ContentSaved> {
+  const save = async (): Promise<ContentSaved> => {
+    try {
+      await runner.settle(await controller.repository.updateProjectTask(controller.taskId, patch));
+    } catch (error) {
+      return refused(controller, runner, error);
+    }
+    runner.tell('已保存任务书');
+    return { kind: 'saved' };
+  };
+  return (await runner.during('content', save)) ?? { kind: 'skipped' };
+}
+
+async function refused(
+  controller: ProjectTaskDetailController,
+  runner: TaskRunner,
+  error: unknown,
+): Promise<ContentSaved> {
+  const stale = editStaleOf(error);
+  if (stale) {
+    void controller.refresh();
+    return { kind: 'stale', stale };
+  }
+  const own = error instanceof KelvoApiError && error.status === 400 ? error.error : '';
+  runner.tell(own || failTextOf(error, 'content').text, { failed: true });
+  if (!own) return { kind: 'failed' };
+  await controller.refresh();
+  const { task } = controller;
+  return { kind: task && !isOpen(task.status) ? 'ended' : 'failed' };
+}

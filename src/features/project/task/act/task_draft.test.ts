@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { ProjectTaskView } from '../../../../protocol/project_task';
+import { TaskDraft } from './task_draft';
+
+const asking = (question: string, fields: object = {}) =>
+  ProjectTaskView.fromJson({ waitingInput: true, waitingQuestion: question, ...fields });
+
+function shelf() {
+  let stored: string | undefined;
+  return {
+    read: async () => stored,
+    write: (text: string) => {
+      stored = text || undefined;
+    },
+  };
+}
+
+async function begin(kept = shelf()) {
+  const draft = new TaskDraft(kept);
+  await draft.loaded;
+  const written = () => [draft.answer.text.value, draft.answer.option.value, draft.note.value];
+  return { draft, written, kept };
+}
+
+test.each<[string, ProjectTaskView, [string, number | undefined, string]]>([
+  ['goes on', asking('颜色？', { updatedAt: 5 }), ['蓝', 1, '另外']],
+  ['is another one', asking('大小？'), ['', undefined, '另外\n蓝']],
+  ['was answered by somebody else', ProjectTaskView.of({}), ['', undefined, '另外\n蓝']],
+  [
+    'has the answer, whose reply was lost',
+    ProjectTaskView.fromJson({ lastInputReply: { responderId: 'me', replyText: 'B\n蓝' } }),
+    ['', undefined, '另外'],
+  ],
+])('an unsent answer when its question %s', async (_, task, expected) => {
+  const { draft, written, kept } = await begin();
+  draft.follow(asking('颜色？'), 'me');
+  draft.answer.text.value = '蓝';
+  draft.answer.option.value = 1;
+  draft.note.value = '另外';
+
+  // Also when that happened while the member was away.
+  const later = await begin(kept);
+  for (const one of [{ draft, written }, later]) {
+    one.draft.follow(task, 'me');
+    expect(one.written()).toEqual(expected);
+  }
+});
+
+test('an answer on its way is left alone until it is known what became of it', async () => {
+  const { draft, written } = await begin();
+  draft.follow(asking('颜色？'), 'me');
+  draft.answer.text.value = '蓝';
+  draft.answer.sending.value = true;
+  draft.follow(ProjectTaskView.of({}), 'me');
+  expect(written()).toEqual(['蓝', undefined, '']);
+  draft.answer.sending.value = false;
+  draft.follow(ProjectTaskView.of({}), 'me');
+  expect(written()).toEqual(['', undefined, '蓝']);
+});

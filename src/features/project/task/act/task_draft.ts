@@ -1,0 +1,94 @@
+import { ValueNotifier } from '../../../../core/notifier';
+import { type Provider, provider } from '../../../../core/providers';
+import { optionalInteger, optionalText, record, text } from '../../../../core/record';
+import type { ProjectTaskView } from '../../../../protocol/project_task';
+import { ProjectAnswerDraft } from '../../needs_me/answer_draft';
+import { type PerTask, perTask } from './per_task';
+import { type KeptText, taskTexts } from './task_texts';
+
+const KeptDraft = record({
+  question: optionalText(),
+  answer: text(),
+  option: optionalInteger(),
+  note: text(),
+  summary: text(),
+});
+
+/** Tells a task's questions apart; undefined when it asks nothing. */
+export function questionKeyOf(task: ProjectTaskView | undefined): string | undefined {
+  if (!task?.waitingInput) return undefined;
+  return `${task.waitingSince ?? 0}:${task.waitingQuestion ?? ''}`;
+}
+
+/** What the member has begun to write in the foot of a task's page. It waits there, also for the next page. */
+export class TaskDraft {
+  readonly answer = new ProjectAnswerDraft();
+  readonly note = new ValueNotifier('');
+  readonly summary = new ValueNotifier('');
+  /** What was kept is there. */
+  readonly loaded: Promise<void>;
+  readonly #kept: KeptText;
+  /** What the answer is for. */
+  #question: string | undefined;
+  #isLoaded = false;
+
+  constructor(kept: KeptText) {
+    this.#kept = kept;
+    this.loaded = this.#load();
+  }
+
+  /**
+   * Call it with every state of the task. An answer belongs to its question: when somebody else was faster, its words
+   * become a note, in which they can still reach the agent.
+   */
+  follow(task: ProjectTaskView, memberId: string): void {
+    // An answer on its way decides itself what becomes of it.
+    if (!this.#isLoaded || this.answer.sending.value) return;
+    const question = questionKeyOf(task);
+    if (question === this.#question) return;
+    const isOld = this.#question !== undefined;
+    this.#question = question;
+    if (!isOld) return;
+    const words = this.answer.text.value.trim();
+    const { lastInputReply: reply } = task;
+    // The server took it, though its reply was lost.
+    const hasArrived = reply?.responderId === memberId && reply.replyText.includes(words);
+    if (words && !hasArrived) {
+      this.note.value = [this.note.value.trimEnd(), words].filter(Boolean).join('\n');
+    }
+    this.answer.clear();
+    this.#keep();
+  }
+
+  async #load(): Promise<void> {
+    const kept = await this.#kept.read();
+    if (kept) {
+      const { question, answer, option, note, summary } = KeptDraft.fromJson(JSON.parse(kept));
+      this.#question = question;
+      this.answer.text.value ||= answer;
+      this.answer.option.value ??= option;
+      this.note.value ||= note;
+      this.summary.value ||= summary;
+    }
+    this.#isLoaded = true;
+    const { text, option } = this.answer;
+    for (const part of [text, option, this.note, this.summary]) part.listen(() => this.#keep());
+  }
+
+  #keep(): void {
+    const draft = {
+      question: this.#question,
+      answer: this.answer.text.value,
+      option: this.answer.option.value,
+      note: this.note.value,
+      summary: this.summary.value,
+    };
+    const isEmpty = !this.answer.isBegun && !draft.note.trim() && !draft.summary.trim();
+    this.#kept.write(isEmpty ? '' : JSON.stringify(draft));
+  }
+}
+
+export const taskDrafts: Provider<PerTask<TaskDraft>> = provider('taskDrafts', (ref) => {
+  const texts = ref.get(taskTexts);
+  return perTask(ref, (taskId) => new TaskDraft(texts.of(`draft/${taskId}`)));
+});

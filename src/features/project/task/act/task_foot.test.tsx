@@ -1,0 +1,104 @@
+import { expect, test, vi } from 'vitest';
+import { Emitter } from '../../../../core/notifier';
+import { override, ProviderContainer } from '../../../../core/providers';
+import * as DataProviders from '../../../../data/data_providers';
+import { ProjectTaskView } from '../../../../protocol/project_task';
+import { showOverlayApp } from '../../../../widgets/overlays/overlay_test_app';
+import { KeptEdits, keptEdits } from '../../panes/documents/kept_edits';
+import { ProjectTaskDetailController } from '../project_task_detail_controller';
+import { ProjectTaskFoot } from './task_foot';
+
+const names = new Map([
+  ['aqi', '阿启'],
+  ['pai', '派单员'],
+]);
+const asking = {
+  taskId: 't',
+  status: 'in_progress',
+  assigneeId: 'aqi',
+  assigneeType: 'agent',
+  creatorId: 'me',
+  waitingInput: true,
+  waitingQuestion: '颜色？',
+  waitingTargetId: 'pai',
+  inputStage: 'coordinator',
+  canAddNote: true,
+  notesAccepted: true,
+};
+
+async function openFoot(fields: object) {
+  const replyTaskInputWith = vi.fn();
+  const controller = new ProjectTaskDetailController({
+    projectId: 'p',
+    taskId: 't',
+    memberId: 'me',
+    repository: { replyTaskInputWith, reloadTask: async () => {} } as never,
+    people: {
+      person: (id) => ({ id, name: names.get(id) ?? id, isAgent: true, avatarUrl: undefined }),
+    },
+    peopleSources: [],
+  });
+  const show = (next: object) => {
+    controller.snapshot.value = {
+      task: ProjectTaskView.fromJson({ ...asking, ...next }),
+      events: [],
+      nextCursor: undefined,
+    };
+  };
+  show(fields);
+  const edits = new KeptEdits({
+    put: () => {},
+    load: async () => new Map(),
+    clearOnLogout: async () => {},
+  });
+  const news = { logouts: new Emitter(), taskNotes: new Emitter() };
+  const container = new ProviderContainer([
+    override(keptEdits, edits),
+    override(DataProviders.projectNews, news as never),
+    override(DataProviders.restClient, {} as never),
+    override(DataProviders.channelRepository, { isMyAgent: () => false } as never),
+  ]);
+  const { screen } = await showOverlayApp(<ProjectTaskFoot controller={controller} />, container);
+  return { screen, show, replyTaskInputWith, field: screen.getByRole('textbox') };
+}
+
+test('the member can answer in place of the coordinator, until that question is over', async () => {
+  const { screen, show, field } = await openFoot({});
+  await expect.element(screen.getByText('等 @派单员 回答')).toBeVisible();
+  await screen.getByRole('button', { name: '我来答' }).click();
+  await expect.element(field).toHaveFocus();
+  await field.fill('蓝');
+  await screen.getByRole('button', { name: '还是等派单员' }).click();
+  await screen.getByRole('button', { name: '我来答' }).click();
+  await expect.element(field).toHaveValue('蓝');
+
+  show({ waitingQuestion: '大小？' });
+  await expect.element(screen.getByText('等 @派单员 回答')).toBeVisible();
+  // Somebody else has answered: what was written can still reach the agent.
+  show({ waitingInput: false });
+  await expect.element(screen.getByRole('textbox', { name: '补一句话给 阿启' })).toHaveValue('蓝');
+});
+
+test('an answer cannot be changed while it is on its way, and is still there if that fails', async () => {
+  const { screen, replyTaskInputWith, field } = await openFoot({ inputStage: 'human' });
+  let fail = (_: unknown) => {};
+  replyTaskInputWith.mockReturnValue(
+    new Promise((_, reject) => {
+      fail = reject;
+    }),
+  );
+  const send = screen.getByRole('button', { name: '发送回答' });
+  await send.click();
+  await expect.element(screen.getByText('不能发送空白回答')).toBeVisible();
+  await field.fill('蓝');
+  await send.click();
+  await send.click();
+  await expect.element(screen.getByText('正在提交回答…')).toBeVisible();
+  await field.fill('绿');
+  await expect.element(field).toHaveValue('蓝');
+  expect(replyTaskInputWith).toHaveBeenCalledExactlyOnceWith('t', { text: '蓝' });
+  fail(new Error());
+  await expect.element(screen.getByText(/^没能提交回答：/)).toBeVisible();
+  await expect.element(field).toHaveValue('蓝');
+  await expect.element(field).toHaveFocus();
+});

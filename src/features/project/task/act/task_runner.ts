@@ -1,0 +1,115 @@
+import type { ProjectTaskAct } from '../../../../data/projects/project_failure';
+import type { ProjectTaskView } from '../../../../protocol/project_task';
+import type { KelvoToast } from '../../../../widgets/overlays/kelvo_toast';
+import type { ProjectTaskDetailController } from '../project_task_detail_controller';
+import { failTextOf, type ProjectTaskFailText } from '../project_task_fail_text';
+
+interface TaskRunnerSetup {
+  readonly controller: Pick<ProjectTaskDetailController, 'busy' | 'snapshot' | 'foot' | 'refresh'>;
+  readonly toast: Pick<KelvoToast, 'show'>;
+  readonly windowHeight: () => number;
+}
+
+interface Telling {
+  /** Said when it is done. */
+  readonly done: string;
+  readonly fail?: (error: unknown) => ProjectTaskFailText;
+  /** The foot changes with it, so the toast keeps away from it. */
+  readonly changesFoot?: boolean;
+}
+
+/** So long may the news of what was done take; then the task is loaded. */
+const newsTime = 2000;
+const gap = 12;
+
+/**
+ * Carries out what the member does to a task: one thing at a time, which ends once the page shows it and a toast has
+ * told of it. It belongs to a view; after that has gone it tells nothing more.
+ */
+export class TaskRunner {
+  readonly #setup: TaskRunnerSetup;
+  readonly #ending = new AbortController();
+
+  constructor(setup: TaskRunnerSetup) {
+    this.#setup = setup;
+  }
+
+  get isOver(): boolean {
+    return this.#ending.signal.aborted;
+  }
+
+  /** Answers whether the server took it; false also when something else is going on. */
+  async run(
+    act: ProjectTaskAct,
+    write: () => Promise<ProjectTaskView>,
+    { done, fail = (error) => failTextOf(error, act), changesFoot = false }: Telling,
+  ): Promise<boolean> {
+    const isDone = await this.during(act, async () => {
+      try {
+        await this.settle(await write());
+      } catch (error) {
+        const { text, refresh } = fail(error);
+        this.tell(text, { failed: true });
+        if (refresh) void this.#setup.controller.refresh();
+        return false;
+      }
+      this.tell(done, { changesFoot });
+      return true;
+    });
+    return isDone ?? false;
+  }
+
+  /** Shows the act as going on; undefined when something else does. The signal ends with the view. */
+  async during<T>(
+    act: ProjectTaskAct,
+    work: (signal: AbortSignal) => Promise<T>,
+  ): Promise<T | undefined> {
+    const { busy } = this.#setup.controller;
+    if (busy.value) return undefined;
+    busy.value = act;
+    try {
+      return await work(this.#ending.signal);
+    } finally {
+      busy.value = undefined;
+    }
+  }
+
+  /** Ends when the page shows the task as it was written, or a newer state. */
+  async settle({ updatedAt }: Pick<ProjectTaskView, 'updatedAt'>): Promise<void> {
+    const { controller } = this.#setup;
+    const { snapshot } = controller;
+    const shows = () => {
+      const state = snapshot.value;
+      return state !== undefined && (!state.task || state.task.updatedAt >= updatedAt);
+    };
+    if (shows()) return;
+    await new Promise<void>((resolve) => {
+      const end = () => {
+        clearTimeout(timer);
+        stop();
+        resolve();
+      };
+      const stop = snapshot.listen(() => shows() && end());
+      const timer = setTimeout(() => {
+        void controller.refresh();
+        end();
+      }, newsTime);
+    });
+  }
+
+  tell(text: string, { failed = false, changesFoot = false } = {}): void {
+    if (this.isOver) return;
+    const bottom = changesFoot ? undefined : this.#aboveFoot();
+    this.#setup.toast.show(failed ? 'alert' : 'ok', text, { failed, bottom });
+  }
+
+  dispose(): void {
+    this.#ending.abort();
+  }
+
+  #aboveFoot(): number | undefined {
+    const { controller, windowHeight } = this.#setup;
+    const foot = controller.foot.current?.getBoundingClientRect();
+    return foot?.height ? windowHeight() - foot.top + gap : undefined;
+  }
+}

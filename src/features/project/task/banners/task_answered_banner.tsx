@@ -1,0 +1,69 @@
+import * as TimeStampUtil from '../../../../core/time_stamp_util';
+import type { ProjectTaskInputReplyRecord } from '../../../../protocol/project_task_input';
+import { PersonPicture } from '../../cards/person_picture';
+import type { TaskPartProps } from '../task_part';
+import { type TaskNames, useTaskNames } from '../use_task_names';
+import styles from './task_answered_banner.module.css';
+import { TaskBanner } from './task_banner';
+import * as TaskBannerRule from './task_banner_rule';
+
+/** The answer that let the task go on. */
+export function TaskAnsweredBanner({
+  controller,
+  reply,
+}: TaskPartProps & { reply: ProjectTaskInputReplyRecord }) {
+  const names = useTaskNames(controller);
+  const { question, replyText, responderId, responderName, repliedAt } = reply;
+  const name = names.nameOf(responderId, responderName);
+  return (
+    <TaskBanner
+      icon="ok"
+      tone="good"
+      title={`${name} 已回答，任务继续执行`}
+      trailing={repliedAt ? TaskBannerRule.clockText(repliedAt, TimeStampUtil.nowMs()) : undefined}
+      testId="task-answered-banner"
+    >
+      {question && <p className={styles.question}>{question}</p>}
+      <div className={styles.reply}>
+        <PersonPicture person={{ ...names.personOf(responderId), name }} size={20} />
+        <span>{replyText}</span>
+      </div>
+      {reply.relayedByName && <Basis reply={reply} names={names} />}
+    </TaskBanner>
+  );
+}
+
+/** Who put the answer together, and from whose words. */
+function Basis({
+  reply: { relayedById = '', relayedByName, basis = [] },
+  names,
+}: {
+  reply: ProjectTaskInputReplyRecord;
+  names: TaskNames;
+}) {
+  const items = basis.map((item) => ({
+    ...item,
+    name: names.nameOf(item.senderId, item.senderName),
+  }));
+  const senders = [...new Set(items.map(({ name }) => name))].join('、');
+  return (
+    <div className={styles.basis}>
+      由 <b>{names.nameOf(relayedById, relayedByName)}</b> 整理转达
+      {senders && (
+        <>
+          {' '}
+          · 依据 <b>{senders}</b> 的原话
+        </>
+      )}
+      {items.map(({ name, ts, text }) => (
+        <div key={`${name}|${ts}`} className={styles.source}>
+          <div>
+            <b>{name}</b>
+            <time>{TimeStampUtil.formatDateTime(ts)}</time>
+          </div>
+          <p>{text}</p>
+        </div>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,137 @@
+import { type ReactNode, useState } from 'react';
+import * as TimeStampUtil from '../../../../core/time_stamp_util';
+import { Pressable } from '../../../../motion/pressable';
+import type { ProjectTaskView } from '../../../../protocol/project_task';
+import { PersonPicture } from '../../cards/person_picture';
+import * as ProjectFlowText from '../../rules/project_flow_text';
+import {
+  askedSince,
+  askTitle,
+  coordinatorNameOf,
+  directReason,
+  type ProjectTaskAsk,
+  suggestionOf,
+} from '../project_task_ask';
+import type { TaskPartProps } from '../task_part';
+import { type TaskNames, useTaskNames } from '../use_task_names';
+import styles from './task_ask_banner.module.css';
+import { TaskBanner } from './task_banner';
+import * as TaskBannerRule from './task_banner_rule';
+
+/** The question that a task has stopped for. */
+export function TaskAskBanner({
+  controller,
+  task,
+  ask,
+}: TaskPartProps & { task: ProjectTaskView; ask: ProjectTaskAsk }) {
+  const names = useTaskNames(controller);
+  const { assigneeId = '', waitingQuestion = '', waitingSince } = task;
+  const isMine = ask.word === 'askYou' || ask.word === 'forwarded' || ask.word === 'missed';
+  const since = askedSince(ask, task);
+  return (
+    <TaskBanner
+      icon={isMine ? 'circleHelp' : 'hourglass'}
+      tone={isMine ? 'urgent' : undefined}
+      title={askTitle(ask, task, names.nameOf)}
+      trailing={since ? TaskBannerRule.clockText(since, TimeStampUtil.nowMs()) : undefined}
+      testId="task-ask-banner"
+    >
+      {ask.word === 'forwarded' && <Relay ask={ask} names={names} />}
+      <Question key={waitingSince} text={waitingQuestion} />
+      <div className={styles.asker}>
+        {assigneeId && <PersonPicture person={names.personOf(assigneeId)} size={16} />}
+        <span>
+          <b>{names.nameOf(assigneeId, ask.latestAsk?.actorName)}</b>
+          <AskedWhom task={task} ask={ask} names={names} />
+        </span>
+      </div>
+    </TaskBanner>
+  );
+}
+
+/** What the coordinator says about it. */
+function Relay({ ask, names }: { ask: ProjectTaskAsk; names: TaskNames }) {
+  const escalation = ask.route?.escalation;
+  const note = escalation?.note || suggestionOf(escalation);
+  if (!note) return null;
+  return (
+    <div className={styles.relay} data-testid="project-task-ask-relay">
+      {ask.coordinatorId && <PersonPicture person={names.personOf(ask.coordinatorId)} size={20} />}
+      <span>{note}</span>
+    </div>
+  );
+}
+
+function AskedWhom({
+  task: { waitingTargetId },
+  ask,
+  names,
+}: {
+  task: ProjectTaskView;
+  ask: ProjectTaskAsk;
+  names: TaskNames;
+}): ReactNode {
+  const coordinator = <i>@{coordinatorNameOf(ask, names.nameOf)}</i>;
+  switch (ask.word) {
+    case 'askCoordinator':
+      return (
+        <>
+          {' '}
+          提问给 {coordinator} · {ProjectFlowText.coordinatorTimeoutHint()}
+        </>
+      );
+    case 'forwarded':
+    case 'missed':
+      return <> 提的问 · 先问的 {coordinator}</>;
+    case 'askYou': {
+      const reason = directReason(ask);
+      return reason ? ` 提问给你 · ${reason}` : ' 提问给你';
+    }
+    default:
+      if (!waitingTargetId) return ' 提问给 人工';
+      return (
+        <>
+          {' '}
+          提问给 <i>@{names.nameOf(waitingTargetId, ask.latestAsk?.inputTargetName)}</i>
+        </>
+      );
+  }
+}
+
+/** Four lines of it, unless the member wants all. */
+function Question({ text }: { text: string }) {
+  const [isLong, setIsLong] = useState(false);
+  const [expanded, setExpanded] = useState(false);
+  const measure = (element: HTMLElement | null) => {
+    if (!element) return;
+    const observer = new ResizeObserver(() => {
+      if (element.dataset.expanded) return;
+      setIsLong(element.scrollHeight > element.clientHeight + 1);
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  };
+  return (
+    <>
+      <p
+        ref={measure}
+        className={styles.question}
+        data-expanded={expanded || undefined}
+        data-testid="project-task-ask-question"
+      >
+        {text}
+      </p>
+      {isLong && (
+        <Pressable
+          kind="text"
+          className={styles.more}
+          aria-expanded={expanded}
+          data-testid="project-task-ask-more"
+          onClick={() => setExpanded(!expanded)}
+        >
+          {expanded ? '收起' : '展开全文'}
+        </Pressable>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,111 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useValue } from '../../../core/use_value';
+import type { ProjectTaskView } from '../../../protocol/project_task';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import { useWorkClock } from '../clock/use_work_clock';
+import {
+  ProjectContentEditHead,
+  ProjectContentEditSection,
+  ProjectContentSection,
+} from '../new_task/project_content_section';
+import { scrollerOf } from '../new_task/use_return_after_typing';
+import type { ProjectTaskDetailController } from './project_task_detail_controller';
+import styles from './task_content_place.module.css';
+import { TaskPlace } from './task_place';
+import { canEdit, editedLineOf } from './task_section_data';
+import type { ContentEditing } from './use_content_edit';
+
+interface ContentProps {
+  controller: ProjectTaskDetailController;
+  editing: ContentEditing;
+}
+
+/** What is to be done; the member may change it until the work begins. */
+export function TaskContentPlace({
+  controller,
+  editing,
+  task,
+}: ContentProps & { task: ProjectTaskView }) {
+  const { edit, begin, save, cancel } = editing;
+  const isSaving = useValue(controller.busy) !== undefined;
+  const { taskId, content } = task;
+  const editedLine = editedLineOf(task, useWorkClock().nowMs());
+  const shows = edit
+    ? { isEdited: true }
+    : { taskId, content, editedLine, editable: canEdit(task) };
+  return (
+    <TaskPlace shows={shows}>
+      {() =>
+        edit ? (
+          <ProjectContentEditSection
+            edit={edit}
+            isSaving={isSaving}
+            onCancel={(button) => void cancel(button)}
+            onSave={() => void save()}
+          />
+        ) : (
+          <ProjectContentSection
+            taskId={taskId}
+            content={content}
+            editedLine={editedLine}
+            onEdit={canEdit(task) ? begin : undefined}
+          />
+        )
+      }
+    </TaskPlace>
+  );
+}
+
+/** Stays under the top bar once the buttons beside the text have scrolled away; stands before all sections. */
+export function PinnedEditHead({ controller, editing }: ContentProps) {
+  const { edit, save, cancel } = editing;
+  const isSaving = useValue(controller.busy) !== undefined;
+  const place = useRef<HTMLDivElement>(null);
+  const [isPinned, setIsPinned] = useState(false);
+  useEffect(() => {
+    const head = edit?.head.current;
+    const scroller = place.current && scrollerOf(place.current);
+    if (!head || !scroller) return;
+    const top = Number.parseFloat(getComputedStyle(scroller).scrollPaddingTop) || 0;
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        if (!entry?.rootBounds) return;
+        const isWhole = entry.intersectionRatio === 1;
+        setIsPinned(!isWhole && entry.boundingClientRect.top < entry.rootBounds.top);
+      },
+      { root: scroller, rootMargin: `${-top}px 0px 0px`, threshold: [0, 1] },
+    );
+    observer.observe(head);
+    return () => {
+      observer.disconnect();
+      setIsPinned(false);
+    };
+  }, [edit]);
+  return (
+    <div ref={place} className={styles.pinned}>
+      {edit && isPinned && (
+        <ProjectContentEditHead
+          pinned
+          edit={edit}
+          isSaving={isSaving}
+          onCancel={(button) => void cancel(button)}
+          onSave={() => void save()}
+        />
+      )}
+    </div>
+  );
+}
+
+/** As high as the keyboard, so that the end of the text can be scrolled above it. */
+export function KeyboardSpace() {
+  const { keyboard } = useOverlayFrame();
+  const element = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const field = document.activeElement;
+    const scroller = element.current && scrollerOf(element.current);
+    if (keyboard > 0 && field && scroller?.contains(field)) {
+      field.scrollIntoView({ block: 'nearest' });
+    }
+  }, [keyboard]);
+  return <div ref={element} style={{ height: keyboard }} />;
+}

@@ -1,0 +1,76 @@
+import { useRef, useState } from 'react';
+import { ValueNotifier } from '../../../core/notifier';
+import { useIsShown } from '../../../core/use_is_shown';
+import { useValue } from '../../../core/use_value';
+import { usePage, usePopGuard } from '../../../motion/pages/page_context';
+import { useProjectActionSheet } from '../menus/project_action_sheet';
+import { ProjectContentEdit } from '../new_task/project_content_edit';
+import type { TaskActions } from './act/use_task_actions';
+import type { ProjectTaskDetailController } from './project_task_detail_controller';
+import { canEdit } from './task_section_data';
+
+export interface ContentEditing {
+  /** While the member changes the task's text. */
+  readonly edit: ProjectContentEdit | undefined;
+  readonly begin: () => void;
+  readonly save: () => Promise<void>;
+  readonly cancel: (button: Element) => Promise<void>;
+}
+
+const clean = new ValueNotifier(false);
+
+/** The task's text, while the member changes it. Nobody leaves the page with changes that are not saved unasked. */
+export function useContentEdit(
+  controller: ProjectTaskDetailController,
+  actions: Pick<TaskActions, 'saveContent'>,
+  back: () => Element | null,
+): ContentEditing {
+  const page = usePage();
+  const isShown = useIsShown();
+  const askAnything = useProjectActionSheet();
+  const [edit, setEdit] = useState<ProjectContentEdit>();
+  const current = useRef(edit);
+  const show = (next: ProjectContentEdit | undefined) => {
+    current.current = next;
+    setEdit(next);
+  };
+
+  const mayDiscard = async (anchor: Element) => {
+    const answer = await askAnything(anchor, {
+      title: '任务书改了还没保存',
+      actions: [
+        { value: 'discard', label: '放弃修改', danger: true, testId: 'task-content-discard' },
+      ],
+      cancelLabel: '继续编辑',
+    });
+    return answer === 'discard' && isShown();
+  };
+  const leave = async () => {
+    const button = back();
+    if (!button || !(await mayDiscard(button))) return;
+    show(undefined);
+    page?.pop();
+  };
+  usePopGuard(!useValue(edit?.dirty ?? clean), () => void leave());
+
+  return {
+    edit,
+    begin: () => {
+      const { task, busy } = controller;
+      if (!edit && !busy.value && task && canEdit(task)) show(new ProjectContentEdit(task));
+    },
+    save: async () => {
+      const patch = !controller.busy.value && edit?.canSave ? edit.checked() : undefined;
+      if (!patch || !edit) return;
+      const result = await actions.saveContent(patch);
+      if (!isShown() || current.current !== edit) return;
+      if (result.kind === 'stale') edit.rejected(result.stale);
+      else if (result.kind === 'saved' || result.kind === 'ended') show(undefined);
+    },
+    cancel: async (button) => {
+      if (controller.busy.value || !edit) return;
+      if (edit.canSave && !(await mayDiscard(button))) return;
+      show(undefined);
+    },
+  };
+}
