@@ -63,7 +63,7 @@ export function preferenceCalls(app: FastifyInstance, { world }: ServerContext):
 
   app.patch<Call>('/api/me/auto-compact', async ({ query, body, member }) => {
     const pct = intOf(body.defaultPct);
-    if (pct === undefined || pct < 10 || pct > 95) throw invalid('百分比须在 10 到 95 之间');
+    if (pct === undefined || pct < 30 || pct > 98) throw invalid('百分比须在 30 到 98 之间');
     world.account(member.id).autoCompactPct = pct;
     return autoCompact(member.id, query);
   });

@@ -10,6 +10,7 @@ export function missionView(world: World, mission: Mission) {
   const now = Date.now();
   const worked = tasks.reduce((total, task) => total + workedMs(task, now), 0);
   const wallMs = (mission.completedAt ?? now) - mission.createdAt;
+  const isWorkedOn = tasks.some((task) => task.workingSince !== undefined);
   const artifacts = tasks.flatMap((task) => task.artifacts);
   return {
     ...mission,
@@ -24,7 +25,12 @@ export function missionView(world: World, mission: Mission) {
       usageTaskCount: tasks.filter((task) => task.startedAt !== undefined).length,
     },
     wrapup: wrapupOf(world, mission),
-    timeLedger: { rows: { working: worked }, totalMs: wallMs, at: now },
+    timeLedger: {
+      rows: { working: Math.min(worked, wallMs), handoff: Math.max(0, wallMs - worked) },
+      totalMs: wallMs,
+      at: now,
+      live: mission.status === 'active' ? (isWorkedOn ? 'working' : 'handoff') : undefined,
+    },
     reworkRounds: tasks.filter((task) => task.reworkOf).length,
     reworkTasks: tasks
       .filter((task) => task.reworkOf)

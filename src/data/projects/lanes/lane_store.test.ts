@@ -96,6 +96,20 @@ test('a mission whose tasks did not come can be tried again', async () => {
   ]);
 });
 
+test('what changed in a mission while it was closed is there when it is opened again', async () => {
+  lanes.show(byMission);
+  await settled();
+  lanes.missions.open('a');
+  await settled();
+  lanes.missions.close('a');
+  lanes.applyTaskPush({ bulk: false, taskIds: ['new'], missionIds: ['a'] });
+  await settled();
+  expect(client.fetchMissionLanes).toHaveBeenCalledOnce();
+  lanes.missions.open('a');
+  expect(lanes.shown?.missionLanes[0]?.lanes.length).toBe(1);
+  expect(client.fetchMissionLanes).toHaveBeenCalledTimes(2);
+});
+
 test('further pages stay when some tasks changed, and a forgotten cursor starts anew', async () => {
   const first = { lanes: [{ key: 'todo', rows: [task('a')], nextCursor: 'n' }] };
   client.getTaskLanes.mockImplementation(async () => ProjectLaneScreen.fromJson(first));

@@ -45,14 +45,17 @@ export class MissionLanes {
   #headsRequest: { ids: readonly string[]; request: AbortController } | undefined;
   /** The server does not know the call for all lanes of a mission. */
   #isCallMissing = false;
+  /** The number of the last load of the board. */
+  #landedSeq = 0;
 
   constructor(board: LaneBoard) {
     this.#board = board;
     board.closed.addEventListener('abort', () => clearTimeout(this.#pause), { once: true });
   }
 
-  get opened(): readonly string[] {
-    return [...this.#opened];
+  /** All that are open, however they came to be. */
+  get allOpen(): readonly string[] {
+    return [...this.#opened, ...this.#openByDefault];
   }
 
   restoreOpened(missionIds: readonly string[]): void {
@@ -73,15 +76,17 @@ export class MissionLanes {
   }
 
   close(missionId: string): void {
+    const wasOpen = this.isOpen(missionId);
     this.#openByDefault.delete(missionId);
-    if (this.#opened.delete(missionId)) this.#board.notify();
+    this.#opened.delete(missionId);
+    if (wasOpen) this.#board.notify();
   }
 
-  /** True when the mission was not open like that yet. */
-  openByDefault(missionId: string): boolean {
-    if (this.#openByDefault.has(missionId)) return false;
+  openByDefault(missionId: string): void {
+    if (this.isOpen(missionId)) return;
     this.#openByDefault.add(missionId);
-    return true;
+    this.want(missionId);
+    this.#board.notify();
   }
 
   forgetDefaultOpened(): void {
@@ -108,6 +113,7 @@ export class MissionLanes {
 
   /** A load with this number has landed: requests that it has overtaken end, and open missions get their tasks. */
   onLanded(state: ProjectLaneState, seq: number): void {
+    this.#landedSeq = seq;
     for (const missionId of this.#fetches.keys()) {
       if (!missionLaneOf(state, missionId)) this.#dropFetch(missionId);
     }
@@ -124,11 +130,13 @@ export class MissionLanes {
     this.forgetEnded(state);
   }
 
-  /** Loads the tasks of a mission on the board that has none. */
+  /** Loads the tasks of a mission on the board, unless they are there. */
   want(missionId: string): void {
     const { shown } = this.#board;
     const mission = shown && missionLaneOf(shown, missionId);
-    if (!mission || mission.lanes.length > 0 || this.#fetches.has(missionId)) return;
+    if (!mission || this.#fetches.has(missionId)) return;
+    // While it was closed, its tasks were not kept up to date.
+    if (mission.lanes.length > 0 && mission.seq >= this.#landedSeq) return;
     void this.#fetchLanes(shown, missionId);
   }
 

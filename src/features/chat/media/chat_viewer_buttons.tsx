@@ -67,7 +67,7 @@ function Actions({ media }: { media: MessageMedia }) {
   );
 }
 
-function GlassButton({
+export function GlassButton({
   label,
   testId,
   onClick,

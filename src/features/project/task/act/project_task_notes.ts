@@ -153,7 +153,7 @@ export const projectTaskNotes: Provider<PerTask<ProjectTaskNotes>> = provider(
       (taskId) => new ProjectTaskNotes(taskId, calls, texts.of(`notes/${taskId}`)),
     );
     const { taskNotes } = ref.get(DataProviders.projectNews);
-    ref.onDispose(taskNotes.listen((envelope) => all.of(envelope.taskId).apply(envelope)));
+    ref.onDispose(taskNotes.listen((envelope) => all.known(envelope.taskId)?.apply(envelope)));
     return all;
   },
 );

@@ -98,7 +98,11 @@ function FootContent({
     noteFull: () => <NoteFullBar />,
   };
   const shown = isTakenOver ? 'reply' : kind === 'note' && !canWriteNote ? 'noteFull' : kind;
-  return <ContentSwap swapKey={shown}>{boxes[shown]()}</ContentSwap>;
+  return (
+    <ContentSwap swapKey={shown} className={styles.boxes}>
+      {boxes[shown]()}
+    </ContentSwap>
+  );
 }
 
 /** What the member has begun to answer belongs to one question of the task. */

@@ -195,7 +195,8 @@ function Footer({
     <ContentSwap swapKey={isSending}>
       {isSending ? (
         <div className={styles.footer} role="status">
-          <KelvoSpinLoader size={14} /> 正在提交回答…
+          <KelvoSpinLoader size={14} />
+          正在提交回答…
         </div>
       ) : (
         <div className={styles.footer}>

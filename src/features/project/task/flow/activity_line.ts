@@ -1,6 +1,7 @@
 import { stripMarkdown } from '../../../../core/strip_markdown';
 import { duration } from '../../../../data/people/background_work_text';
 import type { ProjectTaskEventView } from '../../../../protocol/project_task_event';
+import type { ProjectPerson } from '../../people/project_people';
 import * as ProjectFlowText from '../../rules/project_flow_text';
 import * as ProjectHoldText from '../../rules/project_hold_text';
 import {
@@ -15,20 +16,13 @@ export type ProjectTaskPayKind = 'ask' | 'ans' | 'sum' | 'alx';
 /** What happened to a task, in a line. */
 export interface ProjectTaskActivityLine {
   /** Who did it; undefined for what the system did. */
-  readonly actor: ProjectTaskActor | undefined;
+  readonly actor: ProjectPerson | undefined;
   readonly text: string;
   /** Whom the text ends with. */
   readonly mention?: string;
   /** The words that belong to it. */
   readonly pay?: string;
   readonly payKind?: ProjectTaskPayKind;
-}
-
-export interface ProjectTaskActor {
-  readonly id: string;
-  readonly name: string;
-  readonly type: string;
-  readonly avatarUrl: string | undefined;
 }
 
 type Told = Omit<ProjectTaskActivityLine, 'actor'> & {
@@ -44,11 +38,12 @@ export function activityLine(
   context: ProjectTaskActivityContext,
 ): ProjectTaskActivityLine {
   const { by = 'actor', ...line } = tell(event, context);
-  const { actorId: id, actorType: type, actorAvatar: avatarUrl } = event;
+  const { actorId: id, actorType, actorAvatar: avatarUrl } = event;
   const known = knownActorName(event, context.knownNameOf);
   const name = known ?? id;
   const isTold = name !== '' && (by === 'actor' || (by === 'ifKnown' && known !== undefined));
-  return { ...line, actor: isTold ? { id, name, type, avatarUrl } : undefined };
+  const isAgent = actorType === 'agent';
+  return { ...line, actor: isTold ? { id, name, isAgent, avatarUrl } : undefined };
 }
 
 function tell(event: ProjectTaskEventView, context: ProjectTaskActivityContext): Told {

@@ -85,7 +85,7 @@ function useArtifactActs(artifact: ProjectArtifact) {
   const taps = {
     look: () =>
       openArtifactViewer(stack, { name, images }).catch(() =>
-        toast.show('alert', '没能打开图片，请检查网络后重试', { failed: true }),
+        toast.show('alert', '操作失败，请稍后重试', { failed: true }),
       ),
     copyPath: () => copy(path, '在同事的电脑上，手机打不开 · 路径已复制'),
     open: async () => {

@@ -3,10 +3,12 @@ import { sameValue } from '../../../../core/same_value';
 import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import { useValue } from '../../../../core/use_value';
 import { ArrivalGate } from '../../../../motion/settle_in';
+import type { ProjectTaskView } from '../../../../protocol/project_task';
 import type { ProjectTaskEventView } from '../../../../protocol/project_task_event';
 import { KelvoListTail } from '../../../../widgets/rows/list_tail';
-import * as ChatCardChrome from '../../../chat/cards/chat_card_chrome';
+import { PersonPicture } from '../../cards/person_picture';
 import { ProjectEventIcon } from '../../marks/project_event_icon';
+import type { ProjectPerson } from '../../people/project_people';
 import type { TaskPartProps } from '../task_part';
 import { useTaskNames } from '../use_task_names';
 import { activityContext } from './activity_context';
@@ -44,10 +46,10 @@ function Rows({
   controller,
   task,
   events,
-}: TaskPartProps &
-  Pick<Parameters<typeof activityContext>[1], 'task'> & {
-    events: readonly ProjectTaskEventView[];
-  }) {
+}: TaskPartProps & {
+  task: ProjectTaskView | undefined;
+  events: readonly ProjectTaskEventView[];
+}) {
   const { knownNameOf } = useTaskNames(controller);
   const newestBefore = useNewestBefore(events);
   const context = activityContext(events, { task, knownNameOf });
@@ -93,20 +95,7 @@ const ActivityRow = memo(function ActivityRow({
           <ProjectEventIcon event={kind} />
           <div className={styles.words}>
             <p>
-              {actor && (
-                <>
-                  <span className={styles.picture}>
-                    <ChatCardChrome.Avatar
-                      id={actor.id}
-                      name={actor.name}
-                      size={16}
-                      explicitType={actor.type}
-                      avatarUrl={actor.avatarUrl}
-                    />
-                  </span>
-                  <b>{actor.name} </b>
-                </>
-              )}
+              {actor && <Actor person={actor} />}
               {text}
               {mention && <i>@{mention}</i>}
             </p>
@@ -122,3 +111,14 @@ const ActivityRow = memo(function ActivityRow({
     </div>
   );
 }, sameValue);
+
+function Actor({ person }: { person: ProjectPerson }) {
+  return (
+    <>
+      <span className={styles.picture}>
+        <PersonPicture person={person} size={16} />
+      </span>
+      <b>{person.name} </b>
+    </>
+  );
+}

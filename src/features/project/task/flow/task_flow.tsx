@@ -25,7 +25,7 @@ export function ProjectTaskFlow({ controller }: TaskPartProps) {
           <FlowStateRow text="开工后，执行过程实时显示在这里。" />
         </FlowCard>
       ) : (
-        <TaskFlowDigest key={mode} controller={controller} task={task} isOver={mode === 'end'} />
+        <TaskFlowDigest controller={controller} task={task} isOver={mode === 'end'} />
       )}
     </FlowSection>
   );

@@ -92,6 +92,7 @@ test.each<[TaskFlowPhase, string, object]>([
   const { flow, enter } = newFlow();
   enter(phase, code);
   expect({ retry: false, ...flow.state.value }).toMatchObject(told);
+  expect(flow.live.value).toBe(false);
 });
 
 test('a watch that has ended leaves the outcome open', () => {

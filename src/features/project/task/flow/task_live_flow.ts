@@ -64,6 +64,8 @@ const querying: TaskFlowState = { text: '正在查询执行会话…', spin: tru
 export class TaskLiveFlow {
   readonly rows = new WorkObserveReducer();
   readonly state = new ValueNotifier<TaskFlowState | undefined>(querying, sameValue);
+  /** False once it is known that there is nothing to watch. */
+  readonly live = new ValueNotifier(true);
   /** How often the agent has set to work on the task. */
   readonly turns = new ValueNotifier<number | undefined>(undefined);
   readonly #watch: Watch;
@@ -117,6 +119,7 @@ export class TaskLiveFlow {
     this.#watch.dispose();
     this.rows.dispose();
     this.state.dispose();
+    this.live.dispose();
     this.turns.dispose();
   }
 
@@ -125,6 +128,7 @@ export class TaskLiveFlow {
     const isNew = phase !== this.#phase;
     this.#phase = phase;
     this.turns.value = snapshot && WorkToolPresenter.displayTurnCount(snapshot);
+    this.live.value = ['querying', 'subscribing', 'subscribed'].includes(phase);
     if (isNew) this.#enter(phase);
     this.state.value = this.#stateOf(phase);
   }

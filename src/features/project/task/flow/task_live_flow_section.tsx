@@ -29,23 +29,26 @@ export function TaskLiveFlowSection({ controller, agentId }: TaskPartProps & { a
   useFollowEnd(flow, list);
   const state = useValue(flow.state);
   const turns = useValue(flow.turns);
+  const isLive = useValue(flow.live);
   const isWaiting = useValue(controller.snapshot)?.task?.waitingInput;
   return (
     <FlowSection
       title="执行流"
       note={turns === undefined ? undefined : `共 ${turns} 轮`}
-      aside={!isWaiting && <LiveMark />}
+      aside={isLive && !isWaiting && <LiveMark />}
       testId="task-flow"
     >
       {state && (
-        <ArriveFade token={state}>
-          <FlowCard>
-            <FlowStateRow
-              {...state}
-              trailing={state.retry && <Retry onClick={() => flow.retry()} />}
-            />
-          </FlowCard>
-        </ArriveFade>
+        <FlowCard>
+          <div className={styles.state}>
+            <ArriveFade grace={state.spin} token={state}>
+              <FlowStateRow
+                {...state}
+                trailing={state.retry && <Retry onClick={() => flow.retry()} />}
+              />
+            </ArriveFade>
+          </div>
+        </FlowCard>
       )}
       <div ref={list} className={styles.rows}>
         <Rows flow={flow} />
