@@ -1,10 +1,11 @@
 import { Component, createRef, type ReactNode } from 'react';
+import { keyOrderDiff } from '../../../motion/list/key_order_diff';
 import type { ProjectTabSlot } from '../detail/project_tab_slot';
 
 interface HeldPlaceProps {
   /** The keys of the rows, as for `ListFlip`; those with "~" are not tasks. */
   readonly order: readonly string[];
-  readonly slot: Pick<ProjectTabSlot, 'scroller' | 'barBottom'>;
+  readonly slot: Pick<ProjectTabSlot, 'jumpBy' | 'barBottom'>;
   readonly className?: string;
   readonly children: ReactNode;
 }
@@ -23,7 +24,7 @@ export class HeldPlace extends Component<HeldPlaceProps> {
 
   override getSnapshotBeforeUpdate({ order: before }: HeldPlaceProps): Anchor | null {
     const { order, slot } = this.props;
-    if (before === order) return null;
+    if (keyOrderDiff(before, order).change === 'same') return null;
     const edge = slot.barBottom;
     const staying = new Set(order);
     const rows = this.#rows();
@@ -39,10 +40,8 @@ export class HeldPlace extends Component<HeldPlaceProps> {
   }
 
   override componentDidUpdate(_before: HeldPlaceProps, _state: unknown, anchor: Anchor | null) {
-    const { scroller } = this.props.slot;
     const row = anchor && this.#rows().find(({ dataset }) => dataset.row === anchor.key);
-    if (!scroller || !row) return;
-    scroller.scrollTop += row.getBoundingClientRect().top - anchor.top;
+    if (row) this.props.slot.jumpBy(row.getBoundingClientRect().top - anchor.top);
   }
 
   override render() {

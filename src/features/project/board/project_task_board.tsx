@@ -69,6 +69,7 @@ export function ProjectTaskBoard({
             <section
               key={status}
               className={styles.stage}
+              data-status={status}
               data-testid={`task-stage-${status}`}
               data-idle={(isEmpty && !isNeeded) || undefined}
             >

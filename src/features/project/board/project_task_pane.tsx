@@ -12,6 +12,8 @@ import type { ProjectDetailController } from '../detail/project_detail_controlle
 import type { ProjectPaneProps } from '../detail/project_panes';
 import { UnderBar } from '../detail/under_bar';
 import { ProjectLaneLoadingRow } from '../marks/project_lane_more';
+import { ProjectMissionBoard } from '../missions/board/project_mission_board';
+import type { ProjectNeedsMe } from '../needs_me/project_needs_me';
 import { ProjectNeedsMeShelf } from '../needs_me/project_needs_me_shelf';
 import { useNeedsMe } from '../needs_me/use_needs_me';
 import { projectOpener } from '../project_opener';
@@ -24,6 +26,7 @@ import { ProjectTaskListView } from './project_task_list';
 import styles from './project_task_pane.module.css';
 import { ProjectTaskToolbar } from './project_task_toolbar';
 import { NoTasks, NothingFound, TasksFailed } from './project_task_zones';
+import type { TaskViewProps } from './task_view';
 import { ToolbarFloat } from './toolbar_float';
 import { useTaskNames } from './use_task_names';
 
@@ -34,12 +37,6 @@ export function ProjectTaskPane({ controller }: ProjectPaneProps) {
   if (ProjectTaskLogic.countOf(home.counts, 'all') === 0) return <NoTasks />;
   return <Tasks controller={controller} counts={home.counts} />;
 }
-
-const views = {
-  board: ProjectTaskBoard,
-  group: ProjectTaskGroupView,
-  list: ProjectTaskListView,
-};
 
 function Tasks({
   controller,
@@ -68,7 +65,6 @@ function Tasks({
     slot.beginAnew();
   };
   const toolbar = { choice, counts, busy: isStale, onSelect: select };
-  const View = views[shown?.view ?? 'board'];
   return (
     <>
       <ProjectTaskToolbar {...toolbar} data-testid="task-toolbar" />
@@ -90,26 +86,44 @@ function Tasks({
           <TasksFailed onRetry={() => lanes.refresh()} />
         ) : (
           <SkeletonSwap loading={!state} skeleton={<ProjectLaneLoadingRow label="正在载入任务…" />}>
-            <StaleDim stale={isStale}>
-              {state && isEmpty(state) && (
-                <NothingFound onClear={() => select({ filter: 'all' })} />
-              )}
-              {state && !isEmpty(state) && (
-                <View
-                  key={`${shown?.view}|${shown?.filter}`}
+            {state && (
+              <StaleDim stale={isStale}>
+                <Content
                   controller={controller}
                   state={state}
                   counts={counts}
                   names={names}
+                  needsMe={needsMe}
                   onOpen={onOpen}
+                  onClearFilter={() => select({ filter: 'all' })}
                 />
-              )}
-            </StaleDim>
+              </StaleDim>
+            )}
           </SkeletonSwap>
         )}
       </div>
     </>
   );
+}
+
+const views = {
+  board: ProjectTaskBoard,
+  group: ProjectTaskGroupView,
+  list: ProjectTaskListView,
+};
+
+/** The tasks on screen, in the form that they were loaded for. */
+function Content({
+  needsMe,
+  onClearFilter,
+  ...tasks
+}: TaskViewProps & { needsMe: ProjectNeedsMe; onClearFilter: () => void }) {
+  const { state } = tasks;
+  if (state.byMission) return <ProjectMissionBoard {...tasks} needsMe={needsMe} />;
+  if (isEmpty(state)) return <NothingFound onClear={onClearFilter} />;
+  const { view, filter } = lookOf(state.query);
+  const View = views[view];
+  return <View key={`${view}|${filter}`} {...tasks} />;
 }
 
 /** They outlive the pane: the member comes back from another tab to the same tasks. */
@@ -148,9 +162,13 @@ function useToolbarFloat(
     const { scroller } = slot;
     if (!scroller) return;
     const onScroll = () => {
-      const { scrollTop: offset } = scroller;
+      const { scrollTop } = scroller;
       const top = content.current?.getBoundingClientRect().top ?? 0;
-      float.onScroll({ offset, top }, offset > slot.stickyOffset + toolbarHeight);
+      const { jumped } = slot;
+      float.onScroll(
+        { offset: scrollTop - jumped, top: top + jumped },
+        scrollTop > slot.stickyOffset + toolbarHeight,
+      );
     };
     scroller.addEventListener('scroll', onScroll, { passive: true });
     return () => scroller.removeEventListener('scroll', onScroll);

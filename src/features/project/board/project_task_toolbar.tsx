@@ -41,7 +41,9 @@ export function ProjectTaskToolbar({
         alert={filter === 'alert'}
         onTap={(button) => void chooseFilter(button)}
       />
-      <TextSwap text={countText(filter, counts)} className={styles.count} />
+      <div className={styles.count}>
+        <TextSwap text={countText(filter, counts)} />
+      </div>
       {spins && (
         <span className={styles.busy}>
           <KelvoSpinLoader size={14} />

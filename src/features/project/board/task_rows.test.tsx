@@ -13,7 +13,9 @@ const ids = (from: number, to: number) =>
 /** A project's page, as far as rows know it. */
 function Page({ children }: { children: ReactNode }) {
   const bar = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => bar.current && slot.attach(bar.current), []);
+  useLayoutEffect(() => {
+    if (bar.current) return slot.attach(bar.current);
+  }, []);
   return (
     <div style={{ height: 400, overflow: 'auto' }}>
       <div style={{ height: 100 }}>头</div>

@@ -43,16 +43,21 @@ export function TaskRows({
   className?: string;
   children: ReactNode;
 }) {
-  const near = useOwned(() => new NearScreen(() => slot.scroller));
   return (
     <ListFlip order={order} className={styles.rows}>
       <HeldPlace order={order} slot={slot} className={className}>
-        <NearContext value={near}>
+        <NearSlots slot={slot}>
           <ArrivalContext value={useArrivals(order, placed)}>{children}</ArrivalContext>
-        </NearContext>
+        </NearSlots>
       </HeldPlace>
     </ListFlip>
   );
+}
+
+/** Around `TaskSlot`s that are to wait until they come near the screen. */
+export function NearSlots({ slot, children }: { slot: ProjectTabSlot; children: ReactNode }) {
+  const near = useOwned(() => new NearScreen(() => slot.scroller));
+  return <NearContext value={near}>{children}</NearContext>;
 }
 
 /** A task that goes to another `place` is a new row there; the keys of what is not a task begin with "~". */

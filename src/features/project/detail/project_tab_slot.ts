@@ -11,6 +11,8 @@ export class ProjectTabSlot {
   readonly tab: ValueNotifier<ProjectTab>;
   /** The tabs' bar has reached the top bar. */
   readonly stuck = new ValueNotifier(false);
+  /** How far the page has been moved other than by scrolling. */
+  jumped = 0;
   #scroller: HTMLElement | undefined;
   #bar: HTMLElement | undefined;
   #follow: ScrollFollow | undefined;
@@ -78,6 +80,13 @@ export class ProjectTabSlot {
 
   async scrollToContentTop(): Promise<void> {
     await this.#follow?.toOffset(this.stuck.value ? this.stickyOffset : 0, { force: true });
+  }
+
+  jumpBy(distance: number): void {
+    if (!this.#scroller) return;
+    const { scrollTop } = this.#scroller;
+    this.#scroller.scrollTop += distance;
+    this.jumped += this.#scroller.scrollTop - scrollTop;
   }
 
   /** Where the tabs' bar ends on screen: what is higher up lies under it. */

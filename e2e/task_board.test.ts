@@ -1,0 +1,102 @@
+import type { Locator, Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { TestMember } from '../server/test_member';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+const toolbar = (page: Page) => page.getByTestId('task-toolbar');
+
+async function openTasks(page: Page, project = 'proj_member'): Promise<void> {
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page.getByTestId(`project-row-${project}`).tap();
+  await page.getByTestId('task-mission-board').waitFor();
+}
+
+async function filterBy(page: Page, filter: string): Promise<void> {
+  await toolbar(page)
+    .getByRole('button', { name: /^按状态筛选/ })
+    .tap();
+  await page.getByTestId(`task-menu-${filter}`).tap();
+}
+
+async function topOf(element: Locator): Promise<number> {
+  return Math.round((await element.boundingBox())?.y ?? Number.NaN);
+}
+
+test('tasks are looked at in other ways; what cannot be loaded leaves the old view', async () => {
+  const page = await app.open();
+  await openTasks(page);
+  const list = toolbar(page).getByTestId('task-seg-list');
+  app.server.faults.fail('/api/projects/:projectId/task-lanes', 500);
+  await list.tap();
+  await page.getByText('没能切换，当前显示的还是上一份内容').waitFor();
+  expect(await list.getAttribute('aria-pressed')).toBe('false');
+  await page.getByTestId('task-mission-board').waitFor();
+
+  app.server.faults.clear();
+  await list.tap();
+  await page.getByTestId(/^row:/).first().waitFor();
+  await filterBy(page, 'cancelled');
+  await page.getByRole('heading', { name: '已取消 1' }).waitFor();
+  await expect.poll(() => page.getByTestId(/^row:/).count()).toBe(1);
+
+  // Another tab, and back to the same tasks.
+  await page.getByTestId('project-chip-feed').tap();
+  await page.getByTestId('project-chip-tasks').tap();
+  await page.getByRole('heading', { name: '已取消 1' }).waitFor();
+});
+
+test('a group unfolds what its assignee has done', async () => {
+  const page = await app.open();
+  await openTasks(page);
+  await toolbar(page).getByTestId('task-seg-group').tap();
+  const group = page.getByTestId('task-group-agent_aqi');
+  const rows = group.getByTestId(/^row:/);
+  await rows.first().waitFor();
+  const open = await rows.count();
+  const fold = group.getByRole('button', { name: /^已完成/ });
+  app.server.faults.fail('/api/projects/:projectId/tasks/page', 500, {}, 1);
+  await fold.tap();
+  await page.getByText('没有取到更多任务，请检查网络后重试').waitFor();
+  expect(await fold.getAttribute('aria-expanded')).toBe('false');
+  await fold.tap();
+  await expect.poll(() => rows.count()).toBe(open + 3);
+  await fold.tap();
+  await expect.poll(() => rows.count()).toBe(open);
+});
+
+test('what others do shows at once, and nothing moves under the eyes of the reader', async () => {
+  const other = await TestMember.signIn(app.server, 'demo2');
+  const page = await app.open();
+  await openTasks(page);
+  await filterBy(page, 'queued');
+  const queued = page.getByTestId('task-stage-queued').getByTestId(/^card:/);
+  await queued.nth(5).evaluate((card) => card.scrollIntoView({ block: 'center' }));
+  await page.waitForTimeout(300);
+  const read = await queued.nth(5).getAttribute('data-testid');
+  const before = await topOf(page.getByTestId(read ?? ''));
+
+  const first = (await queued.first().getAttribute('data-testid'))?.replace('card:', '');
+  await other.call('PATCH', `/api/tasks/${first}`, { action: 'cancel' });
+  await page.getByTestId(`card:${first}`).waitFor({ state: 'detached' });
+  await page.waitForTimeout(300);
+  expect(await topOf(page.getByTestId(read ?? ''))).toBe(before);
+});
+
+test('a new task is brought into sight', async () => {
+  const page = await app.open();
+  await openTasks(page, 'proj_knowledge');
+  await filterBy(page, 'todo');
+  await page
+    .getByTestId('task-stage-todo')
+    .getByTestId(/^card:/)
+    .first()
+    .waitFor();
+  await page.getByTestId('project-nav-new-task').tap();
+  await page.getByTestId('task-create-title').fill('订会议室');
+  await page.getByRole('button', { name: '创建', exact: true }).tap();
+  const card = page.getByTestId(/^card:/).filter({ hasText: '订会议室' });
+  await expect.poll(() => topOf(card)).toBeGreaterThan(140);
+  expect(await topOf(card)).toBeLessThan(844 - 80);
+});
