@@ -30,6 +30,8 @@ export class Faults {
   refuseIdentify: { readonly code: string; readonly error: string } | undefined;
   /** Messages are refused: `{ code: 'MESSAGE_SEND_BUSY', reason: '' }`. */
   refuseMessages: { readonly code: string; readonly reason: string } | undefined;
+  /** Agents' hosts do nothing with their memories: `{ code: 'RELAY_TIMEOUT', error: '' }`. */
+  refuseMemory: { readonly code: string; readonly error: string } | undefined;
   /** Kinds of envelope that never leave the server; "*" holds back all of them. */
   readonly heldKinds = new Set<string>();
   /** How long frames from clients lie around before the server looks at them. */
@@ -69,6 +71,7 @@ export class Faults {
     this.ignoreIdentify = false;
     this.refuseIdentify = undefined;
     this.refuseMessages = undefined;
+    this.refuseMemory = undefined;
     this.heldKinds.clear();
     this.frameDelayMs = 0;
   }

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify';
 import { type Call, intOf, type Query } from '../core/request_values';
 import type { Channel } from '../world/channel';
-import { listedChannels } from '../world/channel_summary';
+import { channelSummary, listedChannels } from '../world/channel_summary';
 import type { Message } from '../world/message';
 import { isMatch, snippetOf } from '../world/search';
 import { userCard } from '../world/user';
@@ -14,6 +14,12 @@ const MOSAIC_SIZE = 9;
 export function searchCalls(app: FastifyInstance, { world }: ServerContext): void {
   const nameOf = (channel: Channel, viewerId: string) =>
     world.users.get(channel.peerOf(viewerId) ?? '')?.name ?? channel.name;
+
+  const mosaicOf = (group: Channel | undefined) =>
+    [...(group?.members.keys() ?? [])].slice(0, MOSAIC_SIZE).map((id) => {
+      const { name: displayName, avatar, memberType } = world.user(id);
+      return { id, displayName, avatar, memberType };
+    });
 
   const hitOf = (channel: Channel, message: Message, viewerId: string, typed: string) => ({
     channelId: channel.id,
@@ -60,18 +66,12 @@ export function searchCalls(app: FastifyInstance, { world }: ServerContext): voi
     return {
       contacts: contacts.slice(0, CONTACTS),
       channels: mine
-        .filter((channel) => channel.channelType === 'group' && isMatch(typed, channel.name))
+        .map((channel) => channelSummary(world, channel, member.id))
+        .filter(({ name, remark }) => isMatch(typed, name, remark))
         .slice(0, HITS)
-        .map((channel) => ({
-          id: channel.id,
-          channelType: channel.channelType,
-          name: channel.name,
-          memberCount: channel.members.size,
-          creatorId: channel.creatorId,
-          mosaic: [...channel.members.keys()].slice(0, MOSAIC_SIZE).map((id) => {
-            const { name: displayName, avatar, memberType } = world.user(id);
-            return { id, displayName, avatar, memberType };
-          }),
+        .map(({ id, channelType, name, avatar, remark, memberCount, peerId, creatorId }) => ({
+          ...{ id, channelType, name, avatar, remark, memberCount, peerId, creatorId },
+          mosaic: peerId ? [] : mosaicOf(world.channels.get(id)),
         })),
       messages: messages
         .slice(0, HITS)

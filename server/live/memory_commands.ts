@@ -7,7 +7,7 @@ import type { LiveContext } from './socket_calls';
 
 /** "memory.cmd": an owner reads and clears what an agent remembers; answered by "memory.result". */
 export function runMemoryCommand(
-  { world, sockets }: LiveContext,
+  { world, sockets, faults }: LiveContext,
   socket: WebSocket,
   member: User,
   frame: Body,
@@ -18,6 +18,14 @@ export function runMemoryCommand(
   const memory = world.memories.get(agentId);
   if (!memory || world.users.get(agentId)?.ownerId !== member.id) {
     answer({ ok: false, code: 'FORBIDDEN', error: '看不到这个 Agent 的记忆' });
+    return;
+  }
+  if (faults.refuseMemory) {
+    answer({ ok: false, ...faults.refuseMemory });
+    return;
+  }
+  if (world.agent(agentId).status === 'deleted') {
+    answer({ ok: false, code: 'AGENT_DEACTIVATED', error: 'Agent 已注销' });
     return;
   }
   if (agentPresence(world, agentId).state === 'offline') {

@@ -34,6 +34,8 @@ export interface Task {
   queueOrder?: number;
   summary?: string;
   readonly missionId?: string;
+  /** The task that it is a part of. */
+  readonly parentId?: string;
   readonly createdAt: number;
   startedAt?: number;
   doneAt?: number;

@@ -7,36 +7,39 @@ const FACTS: readonly (readonly [category: string, content: string, aboutUserId?
   ['person_insight', '周宁周四下午固定发版，那段时间不要打扰', 'u_demo2'],
   ['person_insight', '沈一帆不接受用截图当设计稿', 'u_shen'],
   ['person_insight', '顾明远的客户大多在上午回消息', 'u_gu'],
-  ['fact', '会员中心改版的目标是续费不超过两步'],
-  ['fact', '测试环境每天凌晨两点重启'],
-  ['fact', '远山集团的合同里写明了数据要能导出'],
-  ['preference', '周报里的数字都要写明时间范围'],
-  ['preference', '给客户的文字不用感叹号'],
-  ['lesson', '改公共模块之前先跑一遍完整回归'],
-  ['lesson', '短信通道偶尔会延迟，重要通知要有第二条路'],
+  ['domain_fact', '会员中心改版的目标是续费不超过两步'],
+  ['domain_fact', '测试环境每天凌晨两点重启'],
+  ['domain_fact', '远山集团的合同里写明了数据要能导出'],
+  ['work_method', '周报里的数字都要写明时间范围'],
+  ['work_method', '给客户的文字不用感叹号'],
+  ['work_method', '改公共模块之前先跑一遍完整回归'],
+  ['episodic', '上次发版时短信通道延迟了二十分钟，改用站内通知补发；重要的通知从此都走两条路'],
 ];
 const DIARY: readonly (readonly [trigger: string, text: string])[] = [
-  ['私聊', '整理了昨天会议的待办，共 7 条，其中 2 条没有负责人。'],
-  ['定时任务', '早上八点发出了日报，数据正常。'],
-  ['项目任务', '完成了“梳理现有续费流程的每一步”，发现第三步重复校验。'],
-  ['群聊', '有人在群里问发版时间，按群公告回答了。'],
-  ['整理记忆', '合并了 4 条重复的记忆。'],
+  ['nightly', '合并了 4 条重复的记忆，删掉了 2 条已经过期的安排。'],
+  ['idle', '把昨天会议的待办归到了各自的人名下，共 7 条，其中 2 条没有负责人。'],
+  ['idle', '“续费流程有三步”和新的改版方案矛盾，以新方案为准。'],
+  ['catchup', '宿主昨晚没有开机，补做了夜间整理。'],
+  ['manual', '按林见的要求，忘掉了关于旧报价的内容。'],
 ];
+/** An agent that has remembered a lot. */
+const EXPERIENCED = 'agent_aqi';
 
 /** What the members' agents remember and what they noted down. */
 export function seedMemories(world: World): void {
   const random = new Random('memories');
   const now = Date.now();
   for (const { id } of world.agents.values()) {
+    const count = id === EXPERIENCED ? 260 : random.between(6, FACTS.length);
     world.memories.set(id, {
-      entries: random.sample(FACTS, random.between(6, FACTS.length)).map((fact, index) => {
-        const [category, content, aboutUserId] = fact;
+      entries: Array.from({ length: count }, (_, index) => {
+        const [category, content, aboutUserId] = FACTS[(index * 7) % FACTS.length] ?? [];
         return {
           id: world.ids.next('mem'),
           category,
-          content,
+          content: content ?? '',
           aboutUserId,
-          createdAt: now - (index * 31 + random.between(1, 20)) * HOUR,
+          createdAt: now - (index * 7 + random.between(1, 6)) * HOUR,
           sourceChannelName: random.pick(['产品研发大群', '发版小分队', '林见']),
         };
       }),

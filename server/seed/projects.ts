@@ -77,6 +77,7 @@ function seedProject(world: World, random: Random, plan: ProjectPlan): void {
         status: place < done ? 'done' : place === done ? 'in_progress' : 'queued',
         missionId: mission.missionId,
         blockedBy: before ? [before.taskId] : [],
+        parentId: place % 4 === 3 ? before?.taskId : undefined,
         createdAt: ended
           ? createdAt + place * HOUR
           : Date.now() - (tasks.length - place) * 2 * HOUR,

@@ -11,6 +11,8 @@ export interface Agent {
   thinkingLevel: string;
   /** Absent: all tools. */
   allowedTools?: readonly string[];
+  /** The agent's host decides which tools it has. */
+  toolManaged?: 'self';
   hostingEnabled: boolean;
   projectManage: boolean;
   hostDeviceId?: string;
