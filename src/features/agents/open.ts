@@ -1,22 +1,73 @@
 import { createElement } from 'react';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
 import type { PageStack } from '../../motion/pages/page_stack';
-import { QuietPage } from '../../widgets/quiet_page';
+import { OnDemand, ViewOnDemand } from '../../widgets/on_demand';
+import type { AgentArchiveCell } from './archive/agent_archive_cell';
 
-/** Opens all that there is to know about an agent; its owner can change it there. */
-export function openAgentArchive(stack: PageStack, _agentId: string): void {
-  void stack.push(
-    MotionRoutes.push(() =>
-      createElement(QuietPage, { title: 'Agent 档案', line: 'Agent 档案稍后开放', pushed: true }),
-    ),
-  );
+export interface AgentPageProps {
+  readonly agentId: string;
+  /** Shared with the agent's archive page. */
+  readonly cell: AgentArchiveCell;
 }
 
-/** Opens the form for a new agent of the member. */
-export function openAgentForm(stack: PageStack): void {
-  void stack.push(
-    MotionRoutes.push(() =>
-      createElement(QuietPage, { title: '新建 Agent', line: '新建 Agent 稍后开放', pushed: true }),
-    ),
-  );
+/** What the archive leads to. It is given them: it cannot import the file that opens it. */
+const pages = {
+  openAgentArchive,
+  openAgentPrompt,
+  openAgentMemory,
+  openAgentTools,
+};
+export type AgentPages = typeof pages;
+
+interface ArchiveProps {
+  readonly agentId: string;
+  readonly pages: AgentPages;
+}
+
+const archivePage = new ViewOnDemand<ArchiveProps>(async () => {
+  const { AgentArchivePage } = await import('./archive/agent_archive_page');
+  return AgentArchivePage;
+});
+
+/** Opens all that there is to know about an agent; its owner can change it there. */
+export function openAgentArchive(stack: PageStack, agentId: string): void {
+  openPage(stack, archivePage, { agentId, pages });
+}
+
+const promptPage = new ViewOnDemand<AgentPageProps>(async () => {
+  const { AgentPromptPage } = await import('./prompt/agent_prompt_page');
+  return AgentPromptPage;
+});
+
+/** What the agent is told to be; its owner can rewrite it. */
+export function openAgentPrompt(stack: PageStack, page: AgentPageProps): void {
+  openPage(stack, promptPage, page);
+}
+
+const memoryPage = new ViewOnDemand<{ readonly agentId: string }>(async () => {
+  const { AgentMemoryPage } = await import('./memory/agent_memory_page');
+  return AgentMemoryPage;
+});
+
+/** What the agent has remembered from its work. */
+export function openAgentMemory(stack: PageStack, agentId: string): void {
+  openPage(stack, memoryPage, { agentId });
+}
+
+const toolsPage = new ViewOnDemand<AgentPageProps>(async () => {
+  const { AgentToolsPage } = await import('./tools/agent_tools_page');
+  return AgentToolsPage;
+});
+
+/** Which tools the agent may use. */
+export function openAgentTools(stack: PageStack, page: AgentPageProps): void {
+  openPage(stack, toolsPage, page);
+}
+
+function openPage<Props extends object>(
+  stack: PageStack,
+  of: ViewOnDemand<Props>,
+  props: Props,
+): void {
+  stack.open(MotionRoutes.push(() => createElement(OnDemand<Props>, { of, props })));
 }

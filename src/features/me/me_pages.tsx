@@ -2,30 +2,29 @@ import type { ReactNode } from 'react';
 import { useProvider } from '../../core/use_provider';
 import { useRead } from '../../core/use_value';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
-import { usePage, usePageStack } from '../../motion/pages/page_context';
+import { usePageStack } from '../../motion/pages/page_context';
+import type { PageStack } from '../../motion/pages/page_stack';
 import { OnDemand } from '../../widgets/on_demand';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
-import { QuietPage } from '../../widgets/quiet_page';
 import { appLockSettings } from '../app_lock/open';
+import { modelsPage } from '../models/open';
 import { sidePane } from '../side_pane/side_pane';
+import { skillsPage } from '../skills/open';
+import { AutoCompactPage } from './auto_compact/auto_compact_page';
 import { DevicesPage } from './devices/devices_page';
 import { MeThemePage } from './settings/theme_page';
 
 /** The pages that the tab leads to. */
 const pages = {
   theme: () => <MeThemePage />,
-  models: () => <LaterPage title="模型管理" line="模型稍后就能在这里管理" />,
-  skills: () => <LaterPage title="技能管理" line="技能稍后就能在这里管理" />,
-  autoCompact: () => <LaterPage title="自动压缩" line="自动压缩稍后就能在这里设置" />,
+  models: () => <OnDemand of={modelsPage} props={{}} />,
+  skills: () => <OnDemand of={skillsPage} props={{}} />,
+  autoCompact: () => <AutoCompactPage />,
   devices: () => <DevicesPage />,
   appLock: () => <OnDemand of={appLockSettings} props={{}} />,
 } satisfies Record<string, () => ReactNode>;
 
 export type MePageKind = keyof typeof pages;
-
-function LaterPage(texts: { title: string; line: string }) {
-  return <QuietPage {...texts} pushed={usePage() !== undefined} />;
-}
 
 const paneId = (kind: MePageKind) => `me:${kind}`;
 const kinds = Object.keys(pages) as MePageKind[];
@@ -39,6 +38,11 @@ export function useOpenMePage(onLeft: (kind: MePageKind) => void): (kind: MePage
     if (pad) pane.open(paneId(kind), pages[kind]);
     else void stack.push(MotionRoutes.push(pages[kind])).then(() => onLeft(kind));
   };
+}
+
+/** Opens a page over another one than the tab. */
+export function openMePage(stack: PageStack, kind: MePageKind): void {
+  stack.open(MotionRoutes.push(pages[kind]));
 }
 
 /** The page that stands beside the tab; none on phones. */

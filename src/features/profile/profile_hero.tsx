@@ -93,13 +93,23 @@ function Hero({
       <div className={styles.account}>
         <SwapIn key={account}>{account}</SwapIn>
       </div>
-      <div className={styles.presence}>
-        <PreserveSwitcher swapKey={presence.kind}>
-          <PresenceDot kind={presence.kind} />
-        </PreserveSwitcher>
-        <TextSwap text={presence.text} className={styles.state} />
-      </div>
+      <PresenceLine presence={presence} />
       {signature && <p className={styles.signature}>{signature}</p>}
+    </div>
+  );
+}
+
+export function PresenceLine({
+  presence: { kind, text },
+}: {
+  presence: ProfilePresence.ProfilePresence;
+}) {
+  return (
+    <div className={styles.presence}>
+      <PreserveSwitcher swapKey={kind}>
+        <PresenceDot kind={kind} />
+      </PreserveSwitcher>
+      <TextSwap text={text} className={styles.state} />
     </div>
   );
 }

@@ -1,12 +1,11 @@
-import type { ReactNode } from 'react';
 import { useValue } from '../../core/use_value';
 import { ArriveFade } from '../../motion/arrive_fade';
 import { useBusyGrace } from '../../motion/busy_grace';
 import { usePage } from '../../motion/pages/page_context';
 import { PopScale } from '../../motion/pop_scale';
-import { Pressable } from '../../motion/pressable';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
+import { ActionTile } from './action_tile';
 import { useProfileCard } from './profile_card_context';
 import { displayNameOf, type ProfileData, type ProfileView } from './profile_controller';
 import styles from './profile_tiles.module.css';
@@ -30,7 +29,7 @@ function FriendTile({ reqSent }: { reqSent: boolean }) {
   if (reqSent && !adding) {
     return (
       <ArriveFade>
-        <Tile
+        <ActionTile
           testId="tile-sent"
           icon={
             <PopScale>
@@ -44,7 +43,7 @@ function FriendTile({ reqSent }: { reqSent: boolean }) {
     );
   }
   return (
-    <Tile
+    <ActionTile
       testId="tile-add"
       icon={spins ? <KelvoSpinLoader size={22} /> : <KelvoLineIcon kind="userPlus" size={22} />}
       label="加好友"
@@ -58,38 +57,10 @@ function DmTile({ data }: { data: ProfileData }) {
   const page = usePage();
   const locked = useValue(card.adding);
   return (
-    <Tile
+    <ActionTile
       icon={<KelvoLineIcon kind="chat" size={22} />}
       label="发消息"
       onClick={locked || !page ? undefined : () => void card.openDm(displayNameOf(data), page)}
     />
-  );
-}
-
-function Tile({
-  icon,
-  label,
-  done = false,
-  testId,
-  onClick,
-}: {
-  icon: ReactNode;
-  label: string;
-  done?: boolean;
-  testId?: string;
-  onClick?: () => void;
-}) {
-  return (
-    <Pressable
-      kind="chrome"
-      foreground
-      className={styles.tile}
-      data-done={done || undefined}
-      data-testid={testId}
-      onClick={onClick}
-    >
-      <span className={styles.icon}>{icon}</span>
-      {label}
-    </Pressable>
   );
 }

@@ -3,10 +3,10 @@ import type { ChannelRepository } from '../../data/channels/channel_repository';
 import type { ContactsRepository } from '../../data/people/contacts_repository';
 import type { KelvoOverlays } from '../../widgets/overlays/kelvo_overlays';
 import type { KelvoToast } from '../../widgets/overlays/kelvo_toast';
-import type { ProfileRequest } from './open';
 import { ProfileBody } from './profile_body';
 import { ProfileCard, type ProfileOpener } from './profile_card';
 import { ProfileController } from './profile_controller';
+import type { ProfileRequest } from './profile_opener';
 
 interface Surroundings {
   readonly memberId: string;

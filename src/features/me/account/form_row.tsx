@@ -3,7 +3,7 @@ import { Pressable } from '../../../motion/pressable';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import styles from './form_row.module.css';
 
-interface FormRowProps extends Omit<ComponentProps<'input'>, 'onChange' | 'maxLength'> {
+interface FormRowProps extends Omit<ComponentProps<'input'>, 'onChange'> {
   label: string;
   /** Marks the field as the one to correct. */
   flagged: boolean;
@@ -16,6 +16,10 @@ interface FormRowProps extends Omit<ComponentProps<'input'>, 'onChange' | 'maxLe
   /** The text is hidden; with `canReveal`, until the member wants to see it. */
   secret?: boolean;
   canReveal?: boolean;
+  /** For words of machines, such as addresses. */
+  mono?: boolean;
+  /** What the number in the field counts. */
+  unit?: string;
 }
 
 /** A line of text with its label in front. */
@@ -28,6 +32,8 @@ export function MeFormRow({
   most,
   secret = false,
   canReveal = false,
+  mono = false,
+  unit,
   ...input
 }: FormRowProps) {
   const id = useId();
@@ -52,6 +58,7 @@ export function MeFormRow({
         id={id}
         type={hidden ? 'password' : 'text'}
         className={styles.input}
+        data-mono={mono || undefined}
         aria-invalid={flagged}
         value={value}
         onChange={({ target, nativeEvent }) => {
@@ -62,6 +69,7 @@ export function MeFormRow({
         onCompositionEnd={({ currentTarget }) => cut(currentTarget.value)}
         onKeyDown={onKeyDown}
       />
+      {unit && <span className={styles.unit}>{unit}</span>}
       {most !== undefined && (
         <span className={styles.count} aria-hidden>
           {[...value].length}/{most}

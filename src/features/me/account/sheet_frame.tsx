@@ -1,10 +1,13 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { FoldReveal } from '../../../motion/fold';
+import * as MotionTokens from '../../../motion/motion_tokens';
 import { usePopGuard } from '../../../motion/pages/page_context';
 import type { PageEntry } from '../../../motion/pages/page_stack';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
+import { useFocusInSight } from '../../login/form_keyboard';
 import styles from './sheet_frame.module.css';
 
 /** A small sheet on which the member edits something. While `busy` it cannot be left. */
@@ -24,6 +27,8 @@ export function MeSheetFrame<T>({
   children: ReactNode;
 }) {
   usePopGuard(!busy);
+  const body = useRef<HTMLDivElement>(null);
+  useFocusInSight(body, useOverlayFrame().keyboard);
   return (
     <>
       <header className={styles.bar}>
@@ -37,7 +42,9 @@ export function MeSheetFrame<T>({
         <h2 className={styles.title}>{title}</h2>
         <KelvoGlassTextButton primary label={actionLabel} busy={busy} onClick={onAction} />
       </header>
-      <div className={styles.body}>{children}</div>
+      <div ref={body} className={styles.body}>
+        {children}
+      </div>
     </>
   );
 }
@@ -55,6 +62,13 @@ export function MeSheetGroup({
   // It stays readable while the line folds away.
   const [lastError, setLastError] = useState(error);
   if (error !== undefined && error !== lastError) setLastError(error);
+  const errorLine = useRef<HTMLParagraphElement>(null);
+  useEffect(() => {
+    if (error === undefined) return;
+    const show = () => errorLine.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    const timer = setTimeout(show, MotionTokens.base);
+    return () => clearTimeout(timer);
+  }, [error]);
   const [first, ...others] = rows;
   return (
     <section className={styles.group}>
@@ -67,7 +81,7 @@ export function MeSheetGroup({
       </div>
       {foot && <p className={styles.foot}>{foot}</p>}
       <FoldReveal open={error !== undefined} dropWhenClosed>
-        <p className={styles.error} role="alert">
+        <p ref={errorLine} className={styles.error} role="alert">
           <KelvoLineIcon kind="alert" size={14} />
           {lastError}
         </p>

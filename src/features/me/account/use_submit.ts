@@ -20,16 +20,16 @@ export function useSubmit<Field extends string>(fields: Fields<Field>) {
       fields[found.field].current?.focus();
     },
     /** Sends, then calls `onDone`; `explain` makes of a failure what the member reads. */
-    async send(
-      work: () => Promise<unknown>,
-      onDone: () => void,
+    async send<T>(
+      work: () => Promise<T>,
+      onDone: (result: T) => void,
       explain: (error: unknown) => { field?: Field; text: string },
     ) {
       setBusy(true);
       setProblem(undefined);
       try {
-        await work();
-        if (isShown()) onDone();
+        const result = await work();
+        if (isShown()) onDone(result);
       } catch (error) {
         // The fields can be edited again at once.
         if (isShown()) flushSync(() => setBusy(false));

@@ -1,5 +1,4 @@
 import type { ValueListenable } from '../../../core/notifier';
-import { type Provider, provider } from '../../../core/providers';
 
 /** What the settings show of the app's own update. */
 export interface AppUpdateState {
@@ -14,12 +13,6 @@ export interface AppUpdateCenter extends ValueListenable<AppUpdateState> {
   /** Checks for an update, or shows the one that is being fetched; then there is no answer. */
   rowTap(): Promise<'none' | 'available' | 'failed' | undefined>;
 }
-
-/** Undefined where the app cannot update itself. */
-export const appUpdate: Provider<AppUpdateCenter | undefined> = provider(
-  'appUpdate',
-  () => undefined,
-);
 
 export interface UpdateTail {
   readonly text: string;

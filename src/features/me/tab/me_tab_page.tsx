@@ -3,6 +3,7 @@ import * as BrandName from '../../../core/brand_name';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import { useZh } from '../../../core/use_zh';
+import { loadedAppUpdate } from '../../../data/update/loaded_app_update';
 import { ScrollEdgeFade } from '../../../motion/scroll_edge_fade';
 import { useMeTabTop } from '../../../widgets/duo/duo_top_bar';
 import { useReduceTransparency } from '../../../widgets/glass/kelvo_glass';
@@ -17,7 +18,6 @@ import { LogoutButton } from '../account/logout_button';
 import { useChangePassword } from '../account/use_change_password';
 import { type MePageKind, useOpenMePage, usePageBeside } from '../me_pages';
 import type { MeTabProps } from '../open';
-import { appUpdate } from '../settings/app_update';
 import { MeNotifyHideRow } from '../settings/notify_hide_row';
 import { MePromoRow } from '../settings/promo_row';
 import { themeNames } from '../settings/theme_page';
@@ -81,7 +81,7 @@ function SettingsGroups({
   pageLeft,
 }: Pick<ReturnType<typeof useMeFacts>, 'compactPercent' | 'deviceCount' | 'pageLeft'>) {
   const theme = useValue(useProvider(themePref));
-  const update = useProvider(appUpdate);
+  const update = useValue(useProvider(loadedAppUpdate));
   const beside = usePageBeside();
   const openPage = useOpenMePage(pageLeft);
   const changePassword = useChangePassword();

@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
+import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { OrgSummaryLite } from '../../../protocol/organisation';
 import { sidePane } from '../../side_pane/side_pane';
+import { compactDefault } from '../auto_compact/compact_default';
 import { kindOf, type MePageKind } from '../me_pages';
 
 /** The values at the end of some rows are set on these pages. */
@@ -16,11 +18,13 @@ export function useMeFacts() {
   const { page: beside } = useProvider(sidePane);
   const [orgNames, setOrgNames] = useState(() => namesOf(contacts.loaded ? contacts.orgs : []));
   const [signature, setSignature] = useState('');
-  const [compactPercent, setCompactPercent] = useState<number>();
+  const compact = useProvider(compactDefault);
   const [deviceCount, setDeviceCount] = useState<number>();
 
   const readValues = () => {
-    take(client.getMyAutoCompact({ limit: 1 }), ({ defaultPct }) => setCompactPercent(defaultPct));
+    take(client.getMyAutoCompact({ limit: 1 }), ({ defaultPct }) => {
+      compact.value = defaultPct;
+    });
     take(client.listDevices(), ({ length }) => setDeviceCount(length));
   };
   const readAll = useEffectEvent(() => {
@@ -43,6 +47,7 @@ export function useMeFacts() {
       }),
     [beside],
   );
+  const compactPercent = useValue(compact);
   return { orgNames, signature, setSignature, compactPercent, deviceCount, pageLeft };
 }
 

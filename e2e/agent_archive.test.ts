@@ -1,0 +1,85 @@
+import type { Locator, Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { journeyApp, type OpenOptions } from './support/journey_app';
+
+const app = journeyApp();
+
+/** The archive of one of the member's agents, from what their chat leads to. */
+async function openArchive(agentId: string, options?: OpenOptions): Promise<Page> {
+  const page = await app.open(options);
+  await page.locator(`[data-row="ch_u_demo_${agentId}"]`).tap();
+  await page.getByRole('button', { name: '聊天信息' }).tap();
+  await page.getByRole('button', { name: 'Agent 档案' }).tap();
+  await page.getByRole('switch', { name: '在线服务' }).waitFor();
+  return page;
+}
+
+async function swipeLeft(page: Page, row: Locator): Promise<void> {
+  await row.scrollIntoViewIfNeeded();
+  const { x = 0, y = 0 } = (await row.boundingBox()) ?? {};
+  const devtools = await page.context().newCDPSession(page);
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: object[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as never });
+  await send('touchStart', [{ x: x + 250, y: y + 8 }]);
+  for (let moved = 10; moved <= 120; moved += 10) {
+    await send('touchMove', [{ x: x + 250 - moved, y: y + 8 }]);
+  }
+  await send('touchEnd', []);
+}
+
+test('an owner switches the agent off, after a failure, and moves it to another device', async () => {
+  const { faults, world } = app.server;
+  const page = await openArchive('agent_aqi', { device: 'pad' });
+  const service = page.getByRole('switch', { name: '在线服务' });
+  faults.fail('PATCH /api/agents/:agentId', 500, { error: '服务器开小差了' }, 1);
+  await service.tap();
+  await page.getByText('服务器开小差了').waitFor();
+  expect(await service.getAttribute('aria-checked')).toBe('true');
+  await service.tap();
+  await page.getByText('在线服务已停用，Agent 下线休息').waitFor();
+  await page.getByText('已停用', { exact: true }).waitFor();
+
+  await page.getByRole('button', { name: /^宿主设备/ }).tap();
+  await page.getByRole('button', { name: /^林见的笔记本/ }).tap();
+  await page.getByText('把「阿启」的宿主改绑到「林见的笔记本」？').waitFor();
+  await page.getByRole('button', { name: '改绑' }).tap();
+  await page.getByText('宿主已改绑到「林见的笔记本」').waitFor();
+  const { hostingEnabled, hostDeviceId } = world.agent('agent_aqi');
+  expect([hostingEnabled, hostDeviceId]).toEqual([false, 'dev_laptop']);
+});
+
+test('a job is cancelled with a swipe, and the agent deleted for good', async () => {
+  const { world } = app.server;
+  const page = await openArchive('agent_aqi');
+  const job = page.getByText('整理昨天的讨论，发到群里', { exact: true });
+  // What loads above it would move it away under the finger.
+  await page.getByText(/^\d+ 位$/).waitFor();
+  await page.getByRole('button', { name: '管理', exact: true }).waitFor();
+  await swipeLeft(page, job);
+  await page.getByText('取消任务', { exact: true }).tap();
+  await page.getByText('取消定时任务「整理昨天的讨论，发到群里」？').waitFor();
+  await page.getByRole('button', { name: '取消任务', exact: true }).last().tap();
+  await job.waitFor({ state: 'detached' });
+  await page.getByText('1 项').waitFor();
+
+  await page.getByRole('button', { name: '删除 Agent…' }).tap();
+  await page.getByRole('button', { name: '删除', exact: true }).tap();
+  await page.getByText('Agent 已删除').waitFor();
+  await page.getByRole('switch', { name: '在线服务' }).waitFor({ state: 'detached' });
+  expect(world.agent('agent_aqi').status).toBe('deleted');
+});
+
+test('a visitor asks for the friendship of somebody else’s agent, and can change nothing', async () => {
+  const { faults, world } = app.server;
+  world.friends.set('agent_xiaoman', new Map([['agent_che', { since: 1 }]]));
+  const page = await openArchive('agent_xiaoman');
+  faults.fail('GET /api/agents/:agentId', 500);
+  await page.getByRole('button', { name: '阿澈' }).tap();
+  await page.getByText('没能载入档案').waitFor();
+  faults.clear();
+  await page.getByRole('button', { name: '重试' }).tap();
+  await page.getByRole('button', { name: '加为好友' }).tap();
+  await page.getByText('等待其所属人审批', { exact: true }).waitFor();
+  expect(await page.getByRole('switch').count()).toBe(0);
+  expect(await page.getByRole('button', { name: /编辑|宿主设备|思考等级/ }).count()).toBe(0);
+});

@@ -1,0 +1,27 @@
+import { ArriveFade } from '../../motion/arrive_fade';
+import { SkeletonBreath } from '../../motion/skeleton';
+import { KelvoGroupSection } from '../../widgets/rows/group_section';
+import styles from './agent_cards_skeleton.module.css';
+
+const widths = [86, 64, 92, 48];
+
+/** Stands in for cards that take their time: each has as many bars as `cards` says. */
+export function AgentCardsSkeleton({ cards, label }: { cards: readonly number[]; label: string }) {
+  return (
+    <ArriveFade grace>
+      <div role="status" aria-label={label}>
+        <SkeletonBreath>
+          {cards.map((bars) => (
+            <KelvoGroupSection key={bars}>
+              <div className={styles.bars}>
+                {[...Array(bars).keys()].map((bar) => (
+                  <div key={bar} style={{ width: `${widths[bar % widths.length]}%` }} />
+                ))}
+              </div>
+            </KelvoGroupSection>
+          ))}
+        </SkeletonBreath>
+      </div>
+    </ArriveFade>
+  );
+}

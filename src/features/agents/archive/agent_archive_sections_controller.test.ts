@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import {
+  AgentCronJobView,
+  AgentFriendsPage,
+  AgentSkillPage,
+  EffectiveSkill,
+} from '../../../protocol/agent_admin';
+import { AgentArchiveSectionsController } from './agent_archive_sections_controller';
+import { cronCancelTitle, cronPlace, shadowNote } from './archive_texts';
+
+function sections() {
+  const client = {
+    pageAgentCronJobs: vi.fn(async () => ({ items: [], nextCursor: undefined })),
+    pageAgentFriends: vi.fn(async (_: string, { cursor }: { cursor?: string }) =>
+      AgentFriendsPage.fromJson({
+        friends: [{ id: 'me' }, { id: cursor ? 'b' : 'a' }],
+        nextCursor: cursor ? undefined : 'c',
+      }),
+    ),
+    pageAgentSkills: vi.fn(async () => AgentSkillPage.fromJson({ skills: [], total: 7 })),
+    cancelAgentCronJob: vi.fn(async () => 'j'),
+    deleteAgent: vi.fn(async () => false),
+  };
+  const setup = { agentId: 'agent_1', viewerId: 'me', client };
+  return { client, controller: new AgentArchiveSectionsController(setup) };
+}
+
+test('the member is not among the agent’s friends, on no page', async () => {
+  const { friends } = sections().controller;
+  await friends.ensure();
+  await friends.more();
+  expect(friends.items.map(({ user }) => user.id)).toEqual(['a', 'b']);
+});
+
+test('a job is cancelled once, and a refusal is told in our words', async () => {
+  const { client, controller } = sections();
+  const error = new KelvoApiError({ status: 502, error: 'x', code: 'AGENT_OFFLINE' });
+  client.cancelAgentCronJob.mockRejectedValueOnce(error);
+  const cancel = controller.cancelJob('j');
+  expect(await controller.cancelJob('j')).toBeUndefined();
+  expect(await cancel).toEqual({ message: '宿主离线，无法取消', failed: true });
+  expect(controller.cancelling.value.size).toBe(0);
+  expect(await controller.cancelJob('j')).toMatchObject({ failed: false });
+});
+
+test('an agent that the server keeps is not reported as deleted', async () => {
+  const { controller } = sections();
+  expect(await controller.deleteAgent()).toEqual({ message: '删除失败', failed: true });
+});
+
+test.each([
+  [{ kind: 'recurring', channelName: '大群' }, '大群'],
+  [{ nextRunAtMs: 1, runAtMs: 1, channelName: ' ' }, '一次性 · 未知会话'],
+  [{ runAtMs: new Date(2026, 0, 2, 3, 4, 5).getTime() }, '一次性 · 2026-01-02 03:04:05 · 未知会话'],
+])('the line under the job %o', (job, line) => {
+  expect(cronPlace(AgentCronJobView.fromJson(job))).toBe(line);
+});
+
+test('a long job is cut in the question, and a skill names those that it hides', () => {
+  expect(cronCancelTitle('字'.repeat(40))).toBe(`取消定时任务「${'字'.repeat(40)}」？`);
+  expect(cronCancelTitle('字'.repeat(41))).toBe(`取消定时任务「${'字'.repeat(40)}…」？`);
+  const [skill] = EffectiveSkill.listFromJson([
+    { dirName: 's', level: 'agent', shadowedLevels: ['machine', 'builtin'] },
+  ]);
+  expect(skill && shadowNote(skill)).toBe('另有同名共享、内置版被私有版遮蔽');
+});

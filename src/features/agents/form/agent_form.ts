@@ -1,0 +1,284 @@
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { ValueNotifier } from '../../../core/notifier';
+import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
+import {
+  type AgentArchiveView,
+  type AgentPatch,
+  agentPatchBody,
+  supportedThinkingLevels,
+} from '../../../protocol/agent_archive';
+import * as AgentThinkingLevels from '../../../protocol/agent_thinking_levels';
+import type { DeviceView } from '../../../protocol/device';
+import { AgentModelView, selfManaged } from '../../../protocol/model';
+import { isEmptyBody } from '../../../protocol/request_body';
+import * as FailText from '../../me/fail_text';
+import type { ModelPickerGroupVm, ModelPickerRowVm } from '../../models/picker/model_picker_groups';
+import type { KeptEdits } from '../../project/panes/documents/kept_edits';
+
+interface AgentFormSetup {
+  /** The one to change; a new one without it. */
+  readonly agent?: AgentArchiveView;
+  /** The signed-in member. */
+  readonly memberId: string;
+  readonly client: Pick<
+    KelvoRestClient,
+    'createAgent' | 'updateAgent' | 'listDevices' | 'uploadFile'
+  >;
+  readonly kept: Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
+  /** Closes the form, with what to tell the member if the server has made or changed the agent. */
+  readonly close: (done?: string) => void;
+}
+
+const typedFields = ['name', 'prompt'] as const;
+type TypedField = (typeof typedFields)[number];
+
+export interface AgentFormState {
+  readonly name: string;
+  readonly prompt: string;
+  /** The picture as the server has it. */
+  readonly avatar?: string;
+  /** The one that the member has just chosen, as an address within this page. */
+  readonly chosenPicture?: string;
+  readonly uploading: boolean;
+  readonly model?: AgentModelView;
+  /** The agent had a model that cannot be used any more. */
+  readonly modelGone: boolean;
+  readonly thinkingLevel: string;
+  readonly thinkingLevels: readonly string[];
+  /** Why another level runs than the one that was chosen. */
+  readonly thinkingNote?: string;
+  /** Those that a new agent could run on, once they are known. */
+  readonly devices?: readonly DeviceView[];
+  readonly deviceId?: string;
+  readonly lacksName: boolean;
+  readonly lacksModel: boolean;
+  readonly serverError?: string;
+  /** The member wanted to submit while the picture was on its way. */
+  readonly waitsForAvatar: boolean;
+  readonly submitting: boolean;
+}
+
+const newAgent: AgentFormState = {
+  name: '',
+  prompt: '',
+  uploading: false,
+  modelGone: false,
+  thinkingLevel: 'high',
+  thinkingLevels: AgentThinkingLevels.supported(undefined, undefined),
+  lacksName: false,
+  lacksModel: false,
+  waitsForAvatar: false,
+  submitting: false,
+};
+
+/** What the member enters about an agent, and how it reaches the server. What is typed outlives the page. */
+export class AgentForm {
+  readonly state: ValueNotifier<AgentFormState>;
+  readonly #setup: AgentFormSetup;
+  readonly #initial: AgentFormState;
+  readonly #pictures: string[] = [];
+  #disposed = false;
+
+  constructor(setup: AgentFormSetup) {
+    this.#setup = setup;
+    this.#initial = setup.agent ? stateOf(setup.agent) : newAgent;
+    this.state = new ValueNotifier(this.#initial);
+  }
+
+  async start(): Promise<void> {
+    await Promise.all([this.#restore(), !this.#setup.agent && this.#loadDevices()]);
+  }
+
+  enter(field: TypedField, text: string): void {
+    this.#set({ [field]: text, serverError: undefined });
+    if (this.state.value.name.trim()) this.#set({ lacksName: false });
+    const { kept } = this.#setup;
+    if (text === this.#initial[field]) kept.forget(this.#keptId(field));
+    else kept.keep(this.#keptId(field), text);
+  }
+
+  /** Answers with what went wrong. The agent gets the picture with the rest of the form. */
+  async uploadAvatar(file: Blob): Promise<string | undefined> {
+    const { uploading, submitting, chosenPicture: before } = this.state.value;
+    if (uploading || submitting) return undefined;
+    const chosenPicture = URL.createObjectURL(file);
+    this.#pictures.push(chosenPicture);
+    this.#set({ chosenPicture, uploading: true });
+    const { client, memberId: userId } = this.#setup;
+    try {
+      const { url: avatar } = await client.uploadFile({ file, name: 'avatar.png', userId });
+      this.#set({ avatar, uploading: false, waitsForAvatar: false });
+      return undefined;
+    } catch (error) {
+      this.#set({ chosenPicture: before, uploading: false, waitsForAvatar: false });
+      return error instanceof KelvoApiError ? FailText.reason(error) : '头像上传失败';
+    }
+  }
+
+  pickModel(row: ModelPickerRowVm, group: ModelPickerGroupVm): void {
+    this.#set({ lacksModel: false, serverError: undefined });
+    const { model, thinkingLevel: before } = this.state.value;
+    if (row.ref === model?.modelRef) return;
+    const { ref: modelRef, name: modelName, vendorId, thinkingCaps: caps } = row;
+    const thinkingLevels = AgentThinkingLevels.supported(caps?.reasoning, caps?.levelMap);
+    const thinkingLevel = caps ? AgentThinkingLevels.resolveLevel(before, thinkingLevels) : before;
+    this.#set({
+      model: AgentModelView.of({
+        modelRef,
+        modelName,
+        modelProvider: providerOf(row, group),
+        vendorId,
+        modelState: 'ok',
+      }),
+      thinkingLevels,
+      thinkingLevel,
+      thinkingNote:
+        thinkingLevel === before
+          ? undefined
+          : AgentThinkingLevels.thinkSwitchedNote(before, thinkingLevel),
+    });
+  }
+
+  pickThinking(thinkingLevel: string): void {
+    this.#set({ thinkingLevel, thinkingNote: undefined });
+  }
+
+  pickDevice(deviceId: string): void {
+    this.#set({ deviceId });
+  }
+
+  async submit(): Promise<void> {
+    const { submitting, uploading, name } = this.state.value;
+    if (submitting) return;
+    if (uploading) this.#set({ serverError: undefined, waitsForAvatar: true });
+    else if (!name.trim()) this.#set({ lacksName: true });
+    else if (this.#setup.agent) await this.#change(this.#setup.agent);
+    else await this.#create();
+  }
+
+  dispose(): void {
+    this.#disposed = true;
+    for (const picture of this.#pictures) URL.revokeObjectURL(picture);
+    this.state.dispose();
+  }
+
+  async #create(): Promise<void> {
+    const { name, prompt, avatar, model, thinkingLevel, devices = [], deviceId } = this.state.value;
+    const { modelRef } = model ?? {};
+    if (!modelRef) {
+      this.#set({ lacksModel: true });
+      return;
+    }
+    const agent = {
+      name: name.trim(),
+      prompt: prompt.trim(),
+      modelRef,
+      thinkingLevel,
+      avatar,
+      deviceId: devices.length > 1 ? deviceId : undefined,
+    };
+    await this.#send(
+      () => this.#setup.client.createAgent(agent),
+      (created) => `Agent「${created.name}」已创建`,
+      '创建没有完成，请稍后重试',
+    );
+  }
+
+  async #change(agent: AgentArchiveView): Promise<void> {
+    const { name, avatar, model, thinkingLevel } = this.state.value;
+    const changed = <T>(next: T, before: T) => (next === before ? undefined : next);
+    const patch: AgentPatch = {
+      name: changed(name.trim(), agent.name),
+      avatar: changed(avatar, agent.avatar || undefined),
+      modelRef: model && changed(model.modelRef, agent.model.modelRef),
+      thinkingLevel: changed(thinkingLevel, agent.thinkingLevel),
+    };
+    if (isEmptyBody(agentPatchBody(patch))) {
+      this.#forget();
+      this.#setup.close();
+      return;
+    }
+    await this.#send(
+      () => this.#setup.client.updateAgent(agent.id, patch),
+      () => '已保存',
+      '保存没有完成，请稍后重试',
+    );
+  }
+
+  async #send(
+    run: () => Promise<AgentArchiveView>,
+    tell: (agent: AgentArchiveView) => string,
+    otherwise: string,
+  ): Promise<void> {
+    this.#set({ submitting: true, serverError: undefined });
+    try {
+      const agent = await run();
+      // Nothing but a logout closes the form meanwhile.
+      if (this.#disposed) return;
+      this.#forget();
+      this.#set({ submitting: false });
+      this.#setup.close(tell(agent));
+    } catch (error) {
+      this.#set({ submitting: false, serverError: serverText(error) ?? otherwise });
+    }
+  }
+
+  /** What the member typed last time and did not submit. */
+  async #restore(): Promise<void> {
+    for (const field of typedFields) {
+      const text = await this.#setup.kept.of(this.#keptId(field));
+      const isUntouched = this.state.value[field] === this.#initial[field];
+      if (text !== undefined && isUntouched) this.#set({ [field]: text });
+    }
+  }
+
+  /** Without an answer, the server chooses. */
+  async #loadDevices(): Promise<void> {
+    const all = await this.#setup.client.listDevices().catch(() => undefined);
+    const devices = all?.filter(({ online }) => online);
+    if (!devices) return;
+    const [latest] = devices.toSorted((a, b) => b.lastSeenAt - a.lastSeenAt);
+    this.#set({ devices, deviceId: latest?.deviceId });
+  }
+
+  #forget(): void {
+    for (const field of typedFields) this.#setup.kept.forget(this.#keptId(field));
+  }
+
+  #keptId(field: TypedField): string {
+    return `agent.${this.#setup.agent?.id ?? 'new'}.${field}`;
+  }
+
+  #set(changes: Partial<AgentFormState>): void {
+    if (!this.#disposed) this.state.value = { ...this.state.value, ...changes };
+  }
+}
+
+function stateOf(agent: AgentArchiveView): AgentFormState {
+  const { name, avatar, thinkingLevel, model } = agent;
+  const thinkingLevels = supportedThinkingLevels(agent);
+  // The host of some agents sees to their model: there is none to choose again.
+  const hasModel = model.modelState === 'ok' || selfManaged(model);
+  return {
+    ...newAgent,
+    name,
+    avatar: avatar || undefined,
+    model: hasModel ? model : undefined,
+    modelGone: !hasModel && model.modelState === 'missing',
+    thinkingLevel,
+    thinkingLevels,
+    thinkingNote: AgentThinkingLevels.runsAsNote(thinkingLevel, thinkingLevels),
+  };
+}
+
+/** Who offers the model, as the agent's record will say it. */
+function providerOf({ subtitle }: ModelPickerRowVm, { kind, badge }: ModelPickerGroupVm): string {
+  if (kind === 'official') return '启屿官方';
+  return kind === 'corp' ? (badge ?? '企业共享') : subtitle;
+}
+
+/** A bare status line says nothing to the member. */
+function serverText(error: unknown): string | undefined {
+  if (!(error instanceof KelvoApiError) || /^HTTP \d{3}$/.test(error.error)) return undefined;
+  return error.error || undefined;
+}

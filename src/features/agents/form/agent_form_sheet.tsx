@@ -1,0 +1,115 @@
+import { useEffect, useRef, useState } from 'react';
+import { useOwned } from '../../../core/use_owned';
+import { useProvider } from '../../../core/use_provider';
+import { useValue } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import type { MotionRoute } from '../../../motion/pages/motion_route';
+import * as MotionRoutes from '../../../motion/pages/motion_routes';
+import { usePage } from '../../../motion/pages/page_context';
+import type { AgentArchiveView } from '../../../protocol/agent_archive';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+import { FormSheet } from '../../project/form/form_sheet';
+import { FormServerTrouble } from '../../project/form/form_trouble';
+import { keptEdits } from '../../project/panes/documents/kept_edits';
+import { AgentAvatarField } from './agent_avatar_field';
+import { AgentForm } from './agent_form';
+import { AgentFormChoice, type ChoiceName, choiceTitles } from './agent_form_choices';
+import { AvatarPending, NameSection, PromptSection, RunSection } from './agent_form_sections';
+
+const titleOf = (agent: AgentArchiveView | undefined) => (agent ? '编辑 Agent' : '新建 Agent');
+
+export function agentFormRoute(agent: AgentArchiveView | undefined): MotionRoute<void> {
+  return MotionRoutes.sheet(() => <AgentFormSheet agent={agent} />, {
+    barrierLabel: titleOf(agent),
+    barrierColor: 'var(--scrim)',
+  });
+}
+
+/** Makes a new agent of the member, or changes the given one. */
+function AgentFormSheet({ agent }: { agent: AgentArchiveView | undefined }) {
+  const form = useForm(agent);
+  const state = useValue(form.state);
+  /** The last one that was opened stays in sight while it leaves; each time it is a new one. */
+  const [choice, setChoice] = useState<{ name: ChoiceName; round: number }>();
+  const [chooses, setChooses] = useState(false);
+  const nameField = useRef<HTMLInputElement>(null);
+  const submit = async () => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    await form.submit();
+    if (form.state.value.lacksName) nameField.current?.focus();
+  };
+  const open = (name: ChoiceName) => {
+    setChoice({ name, round: (choice?.round ?? 0) + 1 });
+    setChooses(true);
+  };
+  const leaveChoice = () => setChooses(false);
+  return (
+    <FormSheet
+      tall
+      title={titleOf(agent)}
+      submitLabel={agent ? '保存' : '创建'}
+      busy={state.submitting}
+      choice={
+        choice && (
+          <AgentFormChoice
+            key={choice.round}
+            name={choice.name}
+            form={form}
+            state={state}
+            onPicked={leaveChoice}
+          />
+        )
+      }
+      choiceTitle={chooses && choice ? choiceTitles[choice.name] : undefined}
+      testIds={{ sheet: 'agent-form', submit: 'agent-form-submit' }}
+      onSubmit={() => void submit()}
+      onLeaveChoice={leaveChoice}
+    >
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          // The keyboard's key leads on to the prompt.
+          const next = event.currentTarget.querySelector('textarea');
+          if (next) next.focus();
+          else void submit();
+        }}
+      >
+        <AgentAvatarField form={form} state={state} agent={agent} />
+        <NameSection form={form} state={state} field={nameField} />
+        {!agent && <PromptSection form={form} state={state} />}
+        <RunSection state={state} agent={agent} onOpen={open} />
+        <FormServerTrouble text={state.serverError} data-testid="agent-form-trouble" />
+        {state.waitsForAvatar && <AvatarPending />}
+      </form>
+    </FormSheet>
+  );
+}
+
+function useForm(agent: AgentArchiveView | undefined): AgentForm {
+  const page = usePage();
+  const client = useProvider(DataProviders.restClient);
+  const auth = useProvider(DataProviders.authStore);
+  const contacts = useProvider(DataProviders.contactsRepository);
+  const kept = useProvider(keptEdits);
+  const toast = useToast();
+  const form = useOwned(
+    () =>
+      new AgentForm({
+        agent,
+        memberId: auth.value.memberId ?? '',
+        client,
+        kept,
+        close: (done) => {
+          if (done) {
+            toast.show('check', done);
+            contacts.ensureLoaded({ force: true }).catch((error) => {
+              console.warn('[agent-form] the contacts show what they had', error);
+            });
+          }
+          page?.pop();
+        },
+      }),
+  );
+  useEffect(() => void form.start(), [form]);
+  return form;
+}

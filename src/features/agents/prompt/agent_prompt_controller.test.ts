@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { ValueNotifier } from '../../../core/notifier';
+import { AgentArchiveView, type AgentPatch } from '../../../protocol/agent_archive';
+import { AgentPromptController } from './agent_prompt_controller';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const agentWith = (prompt: string, id = 'a', owner = 'me') =>
+  AgentArchiveView.fromJson({ id, prompt, owner: { id: owner } });
+
+function open(
+  known: AgentArchiveView | undefined,
+  { stored = agentWith('旧的'), texts = new Map<string, string>() } = {},
+) {
+  const client = {
+    getAgentArchive: vi.fn(async () => stored),
+    updateAgent: vi.fn(async (_: string, { prompt = '' }: AgentPatch) => agentWith(prompt)),
+  };
+  const kept = {
+    of: async (id: string) => texts.get(id),
+    keep: (id: string, text: string) => void texts.set(id, text),
+    forget: (id: string) => void texts.delete(id),
+  };
+  const cell = new ValueNotifier(known);
+  const setup = { agentId: 'a', memberId: 'me', client, cell, kept };
+  return { controller: new AgentPromptController(setup), client, cell, texts };
+}
+
+test('the archive’s own record shows at once; any other is asked for, and only the owner gets in', async () => {
+  const own = open(agentWith('旧的'));
+  expect(own.controller.phase.value).toBe('ready');
+  await own.controller.start();
+  expect(own.client.getAgentArchive).not.toHaveBeenCalled();
+
+  const other = open(agentWith('别人的', 'b'), { stored: agentWith('', 'a', 'you') });
+  other.client.getAgentArchive.mockRejectedValueOnce(new Error());
+  await other.controller.start();
+  expect(other.controller.phase.value).toBe('failed');
+  await other.controller.load();
+  expect(other.controller.phase.value).toBe('denied');
+});
+
+test.each([
+  ['  \n', 'edit'],
+  ['旧的\n', 'preview'],
+])('the prompt %j opens in %s mode, with nothing to save', async (prompt, mode) => {
+  const { controller, client } = open(agentWith(prompt));
+  expect(controller.mode.value).toBe(mode);
+  controller.write(`${prompt}  `);
+  await controller.commit();
+  expect(controller.nothingToSave.value).toBe(true);
+  vi.advanceTimersByTime(2400);
+  expect(controller.nothingToSave.value).toBe(false);
+  expect(client.updateAgent).not.toHaveBeenCalled();
+});
+
+test('a saved prompt shows in the archive, and in the preview unless the member writes on', async () => {
+  const { controller, cell, client, texts } = open(agentWith(''));
+  controller.write(' 新的\n');
+  expect(texts.size).toBe(1);
+  const saving = controller.commit();
+  expect(controller.save.value).toBe('saving');
+  await Promise.all([saving, controller.commit()]);
+  expect(client.updateAgent).toHaveBeenCalledExactlyOnceWith('a', { prompt: '新的' });
+  expect([cell.value?.prompt, controller.text.value, texts.size]).toEqual(['新的', '新的', 0]);
+  vi.advanceTimersByTime(1600);
+  expect([controller.save.value, controller.mode.value]).toEqual(['idle', 'preview']);
+
+  controller.switchMode('edit');
+  controller.write('更新的');
+  await controller.commit();
+  controller.write('更新的，还没写完');
+  vi.advanceTimersByTime(1600);
+  expect([controller.mode.value, controller.dirty.value]).toEqual(['edit', true]);
+});
+
+test.each([
+  [400, ' 太长了 ', '太长了'],
+  [400, 'HTTP 400', '保存没有完成，请稍后重试'],
+  [503, '维护中', '保存没有完成，请稍后重试'],
+])('a refusal with %i and %j is told as %j', async (status, error, told) => {
+  const { controller, client } = open(agentWith('旧的'));
+  controller.write('新的');
+  client.updateAgent.mockRejectedValueOnce(new KelvoApiError({ status, error }));
+  expect(await controller.commit()).toBe(told);
+  expect([controller.text.value, controller.save.value]).toEqual(['新的', 'idle']);
+});
+
+test('what was not saved is there again, until the member throws it away or the server has it', async () => {
+  const first = open(agentWith('旧的'));
+  first.controller.write('新的');
+  first.controller.dispose();
+
+  const { texts } = first;
+  const { controller } = open(undefined, { texts });
+  await controller.start();
+  expect([controller.text.value, controller.mode.value]).toEqual(['新的', 'edit']);
+  const reached = open(agentWith('新的'), { texts: new Map(texts) });
+  await reached.controller.start();
+  expect([reached.controller.mode.value, reached.texts.size]).toEqual(['preview', 0]);
+
+  controller.discard();
+  expect([controller.text.value, controller.dirty.value]).toEqual(['旧的', false]);
+  expect([controller.mode.value, texts.size]).toEqual(['preview', 0]);
+});

@@ -1,0 +1,211 @@
+import { useEffect, useState } from 'react';
+import { useIsShown } from '../../../core/use_is_shown';
+import { useOwned } from '../../../core/use_owned';
+import { useProvider } from '../../../core/use_provider';
+import { useValue } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import { ArriveFade } from '../../../motion/arrive_fade';
+import { PreserveSwitcher } from '../../../motion/content_swap';
+import { usePage, usePopGuard } from '../../../motion/pages/page_context';
+import { SkeletonBreath } from '../../../motion/skeleton';
+import { KelvoGlassButton, KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { KelvoMarkdownView } from '../../../widgets/markdown/kelvo_markdown_view';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
+import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
+import { useFailToast } from '../../chat_detail/texts/use_fail_toast';
+import { keptEdits } from '../../project/panes/documents/kept_edits';
+import { SavedTag } from '../../project/panes/documents/text_edit_parts';
+import type { AgentPageProps } from '../open';
+import { AgentPromptController } from './agent_prompt_controller';
+import styles from './agent_prompt_page.module.css';
+import { PromptEditor } from './prompt_editor';
+import { PromptHead } from './prompt_head';
+import { PromptSegment } from './prompt_segment';
+
+/** The place of the button that saves, which the word that it is saved takes for a moment. */
+const saveWidth = 90;
+
+/** What an agent is told to be: its owner reads it, and rewrites it. */
+export function AgentPromptPage(props: AgentPageProps) {
+  const controller = usePrompt(props);
+  const phase = useValue(controller.phase);
+  const mode = useValue(controller.mode);
+  const leave = useLeave(controller);
+  const [cameLate] = useState(phase !== 'ready');
+  const isReady = phase === 'ready';
+  const edits = isReady && mode === 'edit';
+  const cameBack = useValue(controller.cameBack);
+  return (
+    <ContactsNavScaffold
+      title="角色设定"
+      middle={
+        isReady && <PromptSegment mode={mode} onPick={(next) => controller.switchMode(next)} />
+      }
+      leading={<Leading controller={controller} onCancel={() => void leave()} />}
+      trailing={edits && <Save controller={controller} />}
+      trailingWidth={edits ? saveWidth : 0}
+    >
+      {isReady ? (
+        <ArriveFade arrive={cameLate}>
+          <ArriveFade key={mode} arrive={cameBack}>
+            {edits ? (
+              <PromptEditor controller={controller} />
+            ) : (
+              <Preview controller={controller} agentId={props.agentId} />
+            )}
+          </ArriveFade>
+        </ArriveFade>
+      ) : (
+        <div className={styles.document}>
+          <PromptHead agentId={props.agentId} />
+          {phase === 'failed' ? (
+            <ContactsStateZone
+              failed
+              icon={<KelvoLineIcon kind="alert" size={28} />}
+              title="没能读取角色设定"
+              text="请检查网络后重试。"
+              top={96}
+              onRetry={() => controller.load()}
+            />
+          ) : (
+            <Skeleton />
+          )}
+        </div>
+      )}
+    </ContactsNavScaffold>
+  );
+}
+
+function usePrompt({ agentId, cell }: AgentPageProps): AgentPromptController {
+  const client = useProvider(DataProviders.restClient);
+  const auth = useProvider(DataProviders.authStore);
+  const kept = useProvider(keptEdits);
+  const page = usePage();
+  const controller = useOwned(
+    () =>
+      new AgentPromptController({
+        agentId,
+        memberId: auth.value.memberId ?? '',
+        client,
+        cell,
+        kept,
+      }),
+  );
+  useEffect(() => {
+    const end = controller.phase.listen((phase) => {
+      if (phase === 'denied') page?.pop();
+    });
+    void controller.start();
+    return end;
+  }, [controller, page]);
+  return controller;
+}
+
+/** Asks before what is not saved is thrown away; on the way back, the page closes then. */
+function useLeave(controller: AgentPromptController): () => Promise<boolean> {
+  const page = usePage();
+  const overlays = useOverlays();
+  const isShown = useIsShown();
+  const dirty = useValue(controller.dirty);
+  const discard = async () => {
+    const agreed = await overlays.confirmDanger({
+      title: '放弃未保存的修改？',
+      message: '编辑内容尚未保存，放弃后本次修改将丢失。',
+      confirmLabel: '放弃修改',
+    });
+    if (!agreed || !isShown()) return false;
+    controller.discard();
+    return true;
+  };
+  usePopGuard(!dirty, () => {
+    // What is on its way to the server cannot be called back.
+    if (controller.save.value === 'saving') return;
+    void discard().then((agreed) => agreed && page?.pop());
+  });
+  return discard;
+}
+
+function Leading({
+  controller,
+  onCancel,
+}: {
+  controller: AgentPromptController;
+  onCancel: () => void;
+}) {
+  const page = usePage();
+  const mode = useValue(controller.mode);
+  const dirty = useValue(controller.dirty);
+  const save = useValue(controller.save);
+  const cancels = mode === 'edit' && dirty && save === 'idle';
+  return (
+    <PreserveSwitcher swapKey={cancels}>
+      {cancels ? (
+        <KelvoGlassTextButton label="取消" data-testid="prompt-cancel" onClick={onCancel} />
+      ) : (
+        <KelvoGlassButton
+          label="返回"
+          icon={<KelvoLineIcon kind="back" size={22} />}
+          enabled={save !== 'saving'}
+          data-testid="prompt-back"
+          onClick={() => page?.maybePop()}
+        />
+      )}
+    </PreserveSwitcher>
+  );
+}
+
+function Save({ controller }: { controller: AgentPromptController }) {
+  const save = useValue(controller.save);
+  const tellFailure = useFailToast();
+  const isShown = useIsShown();
+  if (save === 'saved') return <SavedTag />;
+  const commit = async () => {
+    const failure = await controller.commit();
+    if (failure && isShown()) tellFailure(failure);
+  };
+  return (
+    <KelvoGlassTextButton
+      primary
+      label="保存"
+      busy={save === 'saving'}
+      data-testid="prompt-save"
+      onClick={() => void commit()}
+    />
+  );
+}
+
+function Preview({ controller, agentId }: { controller: AgentPromptController; agentId: string }) {
+  const agent = useValue(controller.agent);
+  const prompt = agent?.prompt ?? '';
+  return (
+    <div className={styles.document}>
+      <PromptHead agentId={agentId} agent={agent} />
+      {prompt.trim() ? (
+        <div className={styles.prompt}>
+          <KelvoMarkdownView messageId={`agent-prompt-${agentId}`} text={prompt} />
+        </div>
+      ) : (
+        <ContactsStateZone
+          icon={<KelvoLineIcon kind="fileText" size={28} />}
+          title="还没有角色设定"
+          text="切到「编辑」写下它的角色、职责与说话风格——支持 Markdown，保存后自下次会话起生效。"
+          top={96}
+        />
+      )}
+    </div>
+  );
+}
+
+function Skeleton() {
+  return (
+    <SkeletonBreath>
+      <div className={styles.skeleton} aria-hidden data-testid="prompt-skeleton">
+        {[86, 64, 92, 48, 85, 63].map((width) => (
+          <div key={width} style={{ width: `${width}%` }} />
+        ))}
+      </div>
+    </SkeletonBreath>
+  );
+}

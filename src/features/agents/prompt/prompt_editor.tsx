@@ -1,0 +1,54 @@
+import { useValue } from '../../../core/use_value';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import { firstUnits } from '../../chat_detail/texts/first_units';
+import { TextEditFoot } from '../../project/panes/documents/text_edit_parts';
+import type { AgentPromptController } from './agent_prompt_controller';
+import styles from './prompt_editor.module.css';
+import { PromptHead } from './prompt_head';
+
+const maxLength = 16000;
+
+/** The prompt as it is written, between the top bar and the keyboard. */
+export function PromptEditor({ controller }: { controller: AgentPromptController }) {
+  const { bottom, keyboard } = useOverlayFrame();
+  const agent = useValue(controller.agent);
+  const text = useValue(controller.text);
+  const dirty = useValue(controller.dirty);
+  const save = useValue(controller.save);
+  const nothingToSave = useValue(controller.nothingToSave);
+  if (!agent) return null;
+  return (
+    <div className={styles.editor} style={{ bottom: keyboard > 0 ? keyboard : bottom }}>
+      <PromptHead agentId={agent.id} agent={agent} />
+      <textarea
+        className={styles.field}
+        aria-label="角色设定"
+        placeholder="描述这个 Agent 的角色、职责与说话风格——支持 Markdown，保存后注入它每次会话的系统提示。"
+        readOnly={save === 'saving'}
+        value={text}
+        autoCorrect="off"
+        autoCapitalize="off"
+        spellCheck={false}
+        data-testid="prompt-input"
+        onChange={({ target, nativeEvent }) => {
+          // A word that is still being written would be torn apart.
+          const isComposing = (nativeEvent as InputEvent).isComposing;
+          controller.write(isComposing ? target.value : firstUnits(target.value, maxLength));
+        }}
+        onCompositionEnd={({ currentTarget }) =>
+          controller.write(firstUnits(currentTarget.value, maxLength))
+        }
+      />
+      <TextEditFoot
+        edit={{
+          initial: agent.prompt,
+          maxLength,
+          note: (dirty) => `${dirty ? '已修改 · ' : ''}保存后自下次会话起生效`,
+        }}
+        length={text.length}
+        dirty={dirty}
+        hasNothing={nothingToSave}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,106 @@
+import { useEffect } from 'react';
+import { useIsShown } from '../../../core/use_is_shown';
+import { useOwned } from '../../../core/use_owned';
+import { useProvider } from '../../../core/use_provider';
+import { useValue } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import { ArriveFade } from '../../../motion/arrive_fade';
+import { type AgentArchiveView, toolSelfManaged } from '../../../protocol/agent_archive';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
+import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
+import { AgentCardsSkeleton } from '../agent_cards_skeleton';
+import { AgentPageHead } from '../agent_page_head';
+import type { AgentPageProps } from '../open';
+import type { AgentToolGroup } from './agent_tool_groups';
+import { AgentToolsController } from './agent_tools_controller';
+import styles from './agent_tools_page.module.css';
+import { ToolSwitches } from './tool_switches';
+
+/** The owner of an agent allows it single tools. */
+export function AgentToolsPage({ agentId, cell }: AgentPageProps) {
+  const controller = useTools({ agentId, cell });
+  const agent = useValue(cell);
+  return (
+    <ContactsNavScaffold title="工具" titleAlways grouped>
+      <div className={styles.content}>
+        <AgentPageHead agentId={agentId} agent={agent} line="工具" />
+        {agent ? (
+          <ArriveFade>
+            <Tools controller={controller} agent={agent} />
+          </ArriveFade>
+        ) : (
+          <NoAgent controller={controller} />
+        )}
+      </div>
+    </ContactsNavScaffold>
+  );
+}
+
+function useTools({ agentId, cell }: AgentPageProps): AgentToolsController {
+  const client = useProvider(DataProviders.restClient);
+  const overlays = useOverlays();
+  const confirm = ({ label, warning = '' }: AgentToolGroup) =>
+    overlays.confirmCaution({
+      title: `开启「${label}」？`,
+      message: warning,
+      confirmLabel: '开启',
+    });
+  const controller = useOwned(() => new AgentToolsController({ agentId, cell, client, confirm }));
+  useEffect(() => void controller.load(), [controller]);
+  return controller;
+}
+
+function Tools({
+  controller,
+  agent,
+}: {
+  controller: AgentToolsController;
+  agent: AgentArchiveView;
+}) {
+  const toast = useToast();
+  const isShown = useIsShown();
+  if (toolSelfManaged(agent)) {
+    return (
+      <ContactsStateZone
+        icon={<KelvoLineIcon kind="wrench" size={28} />}
+        title="该 Agent 的工具由其宿主自管"
+        text="它的宿主在接入时声明了自行管理工具集，启屿不代管其工具白名单，此处无可配置项。"
+        top={56}
+      />
+    );
+  }
+  const toggle = async (group: AgentToolGroup) => {
+    const outcome = await controller.toggle(group);
+    if (!outcome || !isShown()) return;
+    const { message, failed } = outcome;
+    toast.show(failed ? 'alert' : 'ok', message, { failed });
+  };
+  return (
+    <ToolSwitches
+      agent={agent}
+      change={controller.change}
+      onToggle={(group) => void toggle(group)}
+    />
+  );
+}
+
+/** It is on its way, or could not be loaded. */
+function NoAgent({ controller }: { controller: AgentToolsController }) {
+  const missing = useValue(controller.missing);
+  if (missing === 'loading') return <AgentCardsSkeleton cards={[5, 3]} label="加载中" />;
+  const offline = missing === 'offline';
+  return (
+    <ContactsStateZone
+      key={missing}
+      failed
+      icon={<KelvoLineIcon kind={offline ? 'cloudOff' : 'alert'} size={28} />}
+      title={offline ? '没能连接到服务器' : '没能载入工具配置'}
+      text={offline ? '无法连接服务器，请检查网络后重试。' : '请稍后重试。'}
+      top={56}
+      onRetry={() => controller.load()}
+    />
+  );
+}

@@ -1,0 +1,17 @@
+import { ValueNotifier } from '../../../core/notifier';
+import { type Provider, provider } from '../../../core/providers';
+import * as DataProviders from '../../../data/data_providers';
+
+/** The member's default line in percent, for as far as it is known: the tab shows what the page changes. */
+export const compactDefault: Provider<ValueNotifier<number | undefined>> = provider(
+  'compactDefault',
+  (ref) => {
+    const known = new ValueNotifier<number | undefined>(undefined);
+    ref.onDispose(
+      ref.get(DataProviders.authStore).listen((now, before) => {
+        if (now.memberId !== before.memberId) known.value = undefined;
+      }),
+    );
+    return known;
+  },
+);
