@@ -62,6 +62,7 @@ export function modelCalls(app: FastifyInstance, { world }: ServerContext): void
   const modelView = (provider: Provider, { id, settings, apiKey }: ProviderModel) => ({
     api: 'openai-completions',
     ...settings,
+    name: settings.name || settings.modelId,
     id,
     hasModelKey: apiKey !== undefined,
     apiKeyMasked: apiKey && masked(apiKey),

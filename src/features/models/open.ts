@@ -1,5 +1,6 @@
 import { usePageStack, useRootStack } from '../../motion/pages/page_context';
 import type { AgentModelView } from '../../protocol/model';
+import { ViewOnDemand } from '../../widgets/on_demand';
 import { useOverlayHost } from '../../widgets/overlays/overlay_context';
 import type { PickerAnchor } from './picker/model_picker_placement';
 
@@ -42,3 +43,9 @@ export function useModelPicker() {
     return (anchor ? rootStack : stack).push(modelPickerRoute(request, metrics));
   };
 }
+
+/** The page for the member's own providers and models, for `OnDemand`. */
+export const modelsPage = new ViewOnDemand<object>(async () => {
+  const { ModelsPage } = await import('./settings/models_page');
+  return ModelsPage;
+});

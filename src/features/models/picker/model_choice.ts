@@ -5,15 +5,14 @@ import type { AgentModelView } from '../../../protocol/model';
 import type { ModelPickerGroupVm } from './model_picker_groups';
 import * as ModelPickerGroups from './model_picker_groups';
 
+type ModelSources = Pick<
+  KelvoRestClient,
+  'listProviders' | 'listMySharedModels' | 'listPlatformModels'
+>;
+
 interface ModelChoiceSetup {
-  readonly client: Pick<
-    KelvoRestClient,
-    | 'listProviders'
-    | 'listMySharedModels'
-    | 'listPlatformModels'
-    | 'listSubscriptionModels'
-    | 'updateAgentModelRef'
-  >;
+  readonly client: ModelSources &
+    Pick<KelvoRestClient, 'listSubscriptionModels' | 'updateAgentModelRef'>;
   readonly agentId: string;
   /** The platform's models come after the others, with this caption. */
   readonly officialLast?: boolean;
@@ -55,21 +54,9 @@ export class ModelChoice {
   }
 
   async #loadModels(): Promise<void> {
-    const { client } = this.#setup;
-    try {
-      const [providers, shared, official] = await Promise.all([
-        client.listProviders(),
-        client.listMySharedModels().catch(() => []),
-        client.listPlatformModels().catch(() => []),
-      ]);
-      const groups = this.#arranged(ModelPickerGroups.build(official, providers, shared));
-      this.models.value = { phase: 'ready', groups };
-    } catch (error) {
-      this.models.value = {
-        phase: 'failed',
-        error: errorTextOf(error, '网络连接失败，请稍后重试'),
-      };
-    }
+    const models = await loadModels(this.#setup.client);
+    this.models.value =
+      models.phase === 'ready' ? { ...models, groups: this.#arranged(models.groups) } : models;
   }
 
   #arranged(groups: readonly ModelPickerGroupVm[]): readonly ModelPickerGroupVm[] {
@@ -84,6 +71,20 @@ export class ModelChoice {
     const view = await client.listSubscriptionModels(agentId).catch(() => undefined);
     const groups = view ? ModelPickerGroups.subscriptions(view) : [];
     if (groups.length > 0) this.subscriptions.value = groups;
+  }
+}
+
+/** What any agent of the member could run on. It fails only with their own providers. */
+export async function loadModels(client: ModelSources): Promise<OfferedModels> {
+  try {
+    const [providers, shared, official] = await Promise.all([
+      client.listProviders(),
+      client.listMySharedModels().catch(() => []),
+      client.listPlatformModels().catch(() => []),
+    ]);
+    return { phase: 'ready', groups: ModelPickerGroups.build(official, providers, shared) };
+  } catch (error) {
+    return { phase: 'failed', error: errorTextOf(error, '网络连接失败，请稍后重试') };
   }
 }
 

@@ -29,7 +29,7 @@ export function ModelGroups({
   query,
   row,
 }: {
-  choice: ModelChoice;
+  choice: Pick<ModelChoice, 'models' | 'subscriptions'>;
   query: string;
   row: ModelRowState;
 }) {

@@ -1,0 +1,84 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { journeyApp, type OpenOptions } from './support/journey_app';
+
+const app = journeyApp();
+
+async function openPage(row: string, options?: OpenOptions): Promise<Page> {
+  const page = await app.open(options);
+  await page.getByRole('button', { name: '我', exact: true }).tap();
+  await page.getByTestId(`me-row-${row}`).tap();
+  return page;
+}
+
+test('a provider is connected, its model tested and changed, and both are deleted', async () => {
+  const { faults, world } = app.server;
+  const page = await openPage('models');
+  await page.getByTestId('models-count').waitFor();
+  await page.getByTestId('models-new-provider').tap();
+  await page.getByRole('button', { name: '创建' }).tap();
+  await page.getByText('请填写厂商名称').waitFor();
+  await page.getByTestId('provider-name').fill('我的豆包');
+  await page.getByTestId('provider-url').fill('https://bean.example.com/v1');
+  const key = page.getByTestId('provider-key');
+  await key.fill('sk-secret-4321');
+  expect(await key.getAttribute('type')).toBe('password');
+  faults.fail('POST /api/providers', 503, {}, 1);
+  await page.getByRole('button', { name: '创建' }).tap();
+  await page.getByText('厂商没有创建：服务器暂时出了问题，请稍后重试。').waitFor();
+  await page.getByRole('button', { name: '创建' }).tap();
+  await page.getByText('厂商「我的豆包」已创建').waitFor();
+  const provider = [...world.providers.values()].find(({ name }) => name === '我的豆包');
+  expect(provider?.apiKey).toBe('sk-secret-4321');
+
+  await page.getByTestId(`model-add-${provider?.id}`).tap();
+  await page.getByTestId('model-id').fill('bean-pro');
+  await page.getByTestId('model-reasoning').tap();
+  await page.getByTestId('model-levels').tap();
+  await page.getByTestId('level-high').tap();
+  await page.getByTestId('sheet-pick-medium').tap();
+  await page.getByTestId('level-high').getByText('medium').waitFor();
+  await page.goBack();
+  await page.getByTestId('model-levels').getByText('已配置 1 档').waitFor();
+  await page.getByRole('button', { name: '创建' }).tap();
+  await page.getByText('模型「bean-pro」已创建').waitFor();
+  const model = [...(provider?.models.values() ?? [])][0];
+  expect(model?.settings).toMatchObject({ thinkingLevelMap: { high: 'medium' } });
+
+  await page.getByTestId(`model-test-${model?.id}`).tap();
+  await page.getByText(/^连接正常 · 420ms/).waitFor();
+  await page.getByRole('button', { name: '编辑模型 bean-pro' }).tap();
+  await page.getByTestId('model-name').fill('豆包');
+  await page.getByRole('button', { name: '保存' }).tap();
+  await page.getByText(/^连接正常/).waitFor({ state: 'detached' });
+  await page.getByTestId('model-name').waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: '编辑模型 豆包' }).tap();
+  await page.getByTestId('model-delete').tap();
+  await page.getByText('此操作不可撤销。').waitFor();
+  await page.getByRole('button', { name: '删除', exact: true }).tap();
+  await page.getByText('还没有模型').waitFor();
+  await page.getByRole('button', { name: '编辑厂商 我的豆包' }).tap();
+  await page.getByTestId('provider-delete').tap();
+  await page.getByRole('button', { name: '删除', exact: true }).tap();
+  await page.getByRole('button', { name: '编辑厂商 我的豆包' }).waitFor({ state: 'detached' });
+  expect(world.providers.has(provider?.id ?? '')).toBe(false);
+});
+
+test('beside the tab the default line is moved; a refusal moves it back, and an agent follows it again', async () => {
+  const { faults, world } = app.server;
+  const page = await openPage('autoCompact', { device: 'pad' });
+  const percent = page.getByTestId('ac-value');
+  await percent.getByText('80%').waitFor();
+  const slider = page.getByTestId('ac-slider');
+  faults.fail('PATCH /api/me/auto-compact', 500, {}, 1);
+  await slider.press('ArrowLeft');
+  await percent.getByText('79%').waitFor();
+  await page.getByText('默认压缩线没改成，已恢复').waitFor();
+  await percent.getByText('80%').waitFor();
+  await slider.press('ArrowRight');
+  await page.getByTestId('me-row-autoCompact').getByText('81%').waitFor();
+  expect(world.account('u_demo').autoCompactPct).toBe(81);
+  await page.getByRole('button', { name: '改回默认' }).tap();
+  await page.getByText('所有同事都跟随默认').waitFor();
+});

@@ -1,0 +1,33 @@
+import type { ProviderConfigView, ProviderDraft } from '../../../protocol/provider_config';
+import type { FieldProblem } from '../../me/account/account_rules';
+import { isWebAddress } from './model_form';
+
+export type ProviderField = 'name' | 'baseUrl' | 'apiKey';
+
+/** What the form holds, without white space around it. */
+export type ProviderFormValues = Required<ProviderDraft>;
+
+/** The first thing that keeps the form from being sent. A stored provider may keep its key. */
+export function problemOf(
+  { name, baseUrl, apiKey }: ProviderFormValues,
+  stored: ProviderConfigView | undefined,
+): FieldProblem<ProviderField> | undefined {
+  if (!name) return { field: 'name', text: '请填写厂商名称' };
+  if (!baseUrl) return { field: 'baseUrl', text: '请填写 Base URL' };
+  if (!isWebAddress(baseUrl)) {
+    return { field: 'baseUrl', text: 'Base URL 必须是 http(s) 地址' };
+  }
+  if (!stored && !apiKey) return { field: 'apiKey', text: '请填写 API Key' };
+  return undefined;
+}
+
+/** What the member has changed. */
+export function patchOf(values: ProviderFormValues, stored: ProviderConfigView): ProviderDraft {
+  const changed = <T>(now: T, before: T) => (now === before ? undefined : now);
+  return {
+    name: changed(values.name, stored.name),
+    baseUrl: changed(values.baseUrl, stored.baseUrl),
+    apiKey: values.apiKey,
+    authHeader: changed(values.authHeader, stored.authHeader),
+  };
+}

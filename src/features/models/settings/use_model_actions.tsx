@@ -1,0 +1,91 @@
+import { useIsShown } from '../../../core/use_is_shown';
+import { useProvider } from '../../../core/use_provider';
+import * as DataProviders from '../../../data/data_providers';
+import type {
+  DeleteAffectResult,
+  ProviderConfigView,
+  ProviderModelConfigView,
+} from '../../../protocol/provider_config';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { useToast } from '../../../widgets/overlays/overlay_context';
+import * as FailText from '../../me/fail_text';
+import { useOfflineGuard } from '../../me/use_reports';
+import { ModelSheet } from './model_sheet';
+import type { ModelTests } from './model_tests';
+import type { ProviderList } from './provider_list';
+import { ProviderSheet } from './provider_sheet';
+import type { ModelsSheetResult } from './sheet_result';
+
+export type ModelActions = ReturnType<typeof useModelActions>;
+
+/** What the member can do on the page. */
+export function useModelActions(list: ProviderList, tests: ModelTests) {
+  const client = useProvider(DataProviders.restClient);
+  const overlays = useOverlays();
+  const toast = useToast();
+  const isOffline = useOfflineGuard();
+  const isShown = useIsShown();
+
+  const openProvider = (provider?: ProviderConfigView) =>
+    overlays.showSheet<ModelsSheetResult<ProviderConfigView>>((page) => (
+      <ProviderSheet page={page} provider={provider} />
+    ));
+  const openModel = (provider: ProviderConfigView, model?: ProviderModelConfigView) =>
+    overlays.showSheet<ModelsSheetResult<ProviderModelConfigView>>((page) => (
+      <ModelSheet page={page} provider={provider} model={model} />
+    ));
+
+  async function remove(id: string, kind: '厂商' | '模型', call: Promise<DeleteAffectResult>) {
+    try {
+      const { affectedAgents } = await call;
+      if (!isShown()) return;
+      const affected = affectedAgents > 0 ? `，${affectedAgents} 个 Agent 需重新选择模型` : '';
+      toast.show('ok', `${kind}已删除${affected}`);
+      list.deleted(id);
+    } catch (error) {
+      if (isShown()) toast.show('alert', FailText.headed(error, '删除失败'), { failed: true });
+    }
+  }
+
+  return {
+    async newProvider() {
+      if (isOffline()) return;
+      const result = await openProvider();
+      if (result?.action !== 'saved' || !isShown()) return;
+      toast.show('ok', `厂商「${result.value.name}」已创建`);
+      list.providerCreated(result.value);
+    },
+    async editProvider(provider: ProviderConfigView) {
+      if (isOffline()) return;
+      const result = await openProvider(provider);
+      if (!result || !isShown()) return;
+      if (result.action === 'delete') {
+        return remove(provider.id, '厂商', client.deleteProvider(provider.id));
+      }
+      toast.show('ok', '已保存');
+      for (const { id } of provider.models) tests.forget(id);
+      list.providerSaved(result.value);
+    },
+    async newModel(provider: ProviderConfigView) {
+      if (isOffline()) return;
+      const result = await openModel(provider);
+      if (result?.action !== 'saved' || !isShown()) return;
+      toast.show('ok', `模型「${result.value.name}」已创建`);
+      list.modelCreated(provider.id, result.value);
+    },
+    async editModel(provider: ProviderConfigView, model: ProviderModelConfigView) {
+      if (isOffline()) return;
+      const result = await openModel(provider, model);
+      if (!result || !isShown()) return;
+      if (result.action === 'delete') {
+        return remove(model.id, '模型', client.deleteProviderModel(provider.id, model.id));
+      }
+      toast.show('ok', '已保存');
+      tests.forget(model.id);
+      list.modelSaved(provider.id, result.value);
+    },
+    async test(provider: ProviderConfigView, model: ProviderModelConfigView) {
+      if (!tests.isRunning(model.id) && !isOffline()) await tests.run(provider.id, model.id);
+    },
+  };
+}
