@@ -37,6 +37,7 @@ export function ContactsNavScaffold({
   titleAlways = false,
   edgeAlways = false,
   grouped = false,
+  middle,
   leading,
   trailing,
   trailingWidth = trailing ? buttonWidth : 0,
@@ -53,6 +54,8 @@ export function ContactsNavScaffold({
   edgeAlways?: boolean;
   /** The page lies behind cards, and has their backdrop's colour. */
   grouped?: boolean;
+  /** A switch in the middle of the bar, in the title's place. */
+  middle?: ReactNode;
   /** In the place of the way back, where that would lose what the member is writing. */
   leading?: ReactNode;
   /** A button at the end of the bar. */
@@ -128,6 +131,7 @@ export function ContactsNavScaffold({
           <h1 className={styles.title} data-shown={titleAlways || headingGone || undefined}>
             {title}
           </h1>
+          {middle && <div className={styles.middle}>{middle}</div>}
           <div className={styles.buttons}>
             {leading ??
               (page && (

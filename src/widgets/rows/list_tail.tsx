@@ -4,8 +4,16 @@ import { KelvoLineIcon } from '../icons/line_icon';
 import { KelvoSpinLoader } from '../loaders/spin_loader';
 import styles from './list_tail.module.css';
 
-/** The end of a list that loads more: at work, or failed and ready to try again. */
-export function KelvoListTail({ failed, onRetry }: { failed: boolean; onRetry: () => void }) {
+/** The end of a list that loads more: at work, or failed and, with `onRetry`, ready to try again. */
+export function KelvoListTail({
+  failed,
+  text = failed ? '加载失败' : '加载更多…',
+  onRetry,
+}: {
+  failed: boolean;
+  text?: string;
+  onRetry?: () => void;
+}) {
   return (
     <div className={styles.tail} role="status">
       {failed ? (
@@ -13,10 +21,12 @@ export function KelvoListTail({ failed, onRetry }: { failed: boolean; onRetry: (
           <span className={styles.alert}>
             <KelvoLineIcon kind="alert" size={14} />
           </span>
-          加载失败
-          <Pressable kind="text" className={styles.retry} onClick={onRetry}>
-            重试
-          </Pressable>
+          {text}
+          {onRetry && (
+            <Pressable kind="text" className={styles.retry} onClick={onRetry}>
+              重试
+            </Pressable>
+          )}
         </>
       ) : (
         <>
@@ -25,7 +35,7 @@ export function KelvoListTail({ failed, onRetry }: { failed: boolean; onRetry: (
               <KelvoSpinLoader size={14} />
             </ArriveFade>
           </span>
-          加载更多…
+          {text}
         </>
       )}
     </div>

@@ -1,0 +1,85 @@
+import { useRef, useState } from 'react';
+import { useIsShown } from '../../core/use_is_shown';
+import { useProvider } from '../../core/use_provider';
+import * as DataProviders from '../../data/data_providers';
+import { locatorOf, type SkillItemView } from '../../protocol/skill';
+import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
+import { useToast } from '../../widgets/overlays/overlay_context';
+import { useOfflineGuard } from '../me/use_reports';
+import { SkillDetailSheet } from './detail/skill_detail_sheet';
+import { SkillInstallSheet } from './install/skill_install_sheet';
+import type { SkillList } from './skill_list';
+import * as SkillText from './skill_text';
+
+export type SkillActions = ReturnType<typeof useSkillActions>;
+
+/** What the member can do on the page, one thing at a time. */
+export function useSkillActions(list: SkillList) {
+  const client = useProvider(DataProviders.restClient);
+  const overlays = useOverlays();
+  const toast = useToast();
+  const isOffline = useOfflineGuard();
+  const isShown = useIsShown();
+  const busy = useRef(false);
+  /** Keys of the rows that wait for the server. */
+  const [waiting, setWaiting] = useState<{ opening?: string; restoring?: string }>({});
+
+  const alone = async (act: () => Promise<void>) => {
+    if (busy.current) return;
+    busy.current = true;
+    await act().finally(() => {
+      busy.current = false;
+    });
+  };
+  /** Undefined when there is nothing more to do: it failed, or the page is gone. */
+  async function ask<T>(wait: typeof waiting, call: Promise<T>, failed: string) {
+    setWaiting(wait);
+    try {
+      const answer = await call;
+      return isShown() ? { answer } : undefined;
+    } catch (error) {
+      if (!isShown()) return undefined;
+      toast.show('alert', `${failed}：${SkillText.errText(error)}`, { failed: true });
+      return undefined;
+    } finally {
+      setWaiting({});
+    }
+  }
+  /** From the skills in use to the archive, or back. */
+  async function move(skill: SkillItemView, done: string) {
+    toast.show('ok', `${done}「${skill.name}」，对 Agent 下一轮会话生效`);
+    await list.leave(SkillText.keyOf(skill));
+    await list.load({ landing: true });
+  }
+
+  return {
+    ...waiting,
+    open: (skill: SkillItemView) =>
+      alone(async () => {
+        const opening = SkillText.keyOf(skill);
+        const call = client.getSkillDetail(locatorOf(skill));
+        const detail = await ask({ opening }, call, '读取技能详情失败');
+        if (!detail) return;
+        const uninstalled = await overlays.showSheet<boolean>((page) => (
+          <SkillDetailSheet page={page} detail={detail.answer} usage={skill.usage} />
+        ));
+        if (uninstalled && isShown()) await move(skill, '已卸载');
+      }),
+    restore: (skill: SkillItemView) =>
+      alone(async () => {
+        if (isOffline()) return;
+        const restoring = SkillText.keyOf(skill);
+        const call = client.restoreSkill(locatorOf(skill));
+        if (await ask({ restoring }, call, '恢复失败')) await move(skill, '已恢复');
+      }),
+    install: () =>
+      alone(async () => {
+        if (isOffline()) return;
+        const name = await overlays.showSheet<string>((page) => <SkillInstallSheet page={page} />);
+        if (name === undefined || !isShown()) return;
+        const installed = name ? `技能「${name}」已安装` : '技能已安装';
+        toast.show('ok', `${installed}，对 Agent 下一轮会话生效`);
+        await list.load({ landing: true });
+      }),
+  };
+}
