@@ -10,11 +10,13 @@ import { AppLockHost } from '../features/app_lock/app_lock_host';
 import * as HomeProviders from '../features/home/home_providers';
 import { HomeShell } from '../features/home/home_shell';
 import { themePref } from '../features/me/theme_pref';
+import { appUpdateHost, canUpdate } from '../features/update/open';
 import { FadePages } from '../motion/pages/fade_pages';
 import { PageStackView } from '../motion/pages/page_stack_view';
 import { BackGesturesContext } from '../motion/pages/predictive_back';
 import { DuoTopBarScope } from '../widgets/duo/duo_top_bar_scope';
 import { type GlassQuality, GlassQualityScope } from '../widgets/glass/kelvo_glass';
+import { LateView } from '../widgets/late_view';
 import { OnDemand } from '../widgets/on_demand';
 import { KelvoToastHost } from '../widgets/overlays/toast_host';
 import { TabBarDockedContext } from '../widgets/tab_bar/tab_bar_docked';
@@ -65,15 +67,18 @@ function AppPages() {
     <PageStackView
       stack={useProvider(AppProviders.pageStack)}
       root={
-        <FadePages pageKey={routeOf(loggedIn)}>
-          {loggedIn ? (
-            <AndroidRootBackScope>
-              <HomeShell />
-            </AndroidRootBackScope>
-          ) : (
-            <OnDemand of={loginPage} props={{}} />
-          )}
-        </FadePages>
+        <>
+          <FadePages pageKey={routeOf(loggedIn)}>
+            {loggedIn ? (
+              <AndroidRootBackScope>
+                <HomeShell />
+              </AndroidRootBackScope>
+            ) : (
+              <OnDemand of={loginPage} props={{}} />
+            )}
+          </FadePages>
+          {canUpdate() && <LateView of={appUpdateHost} props={{}} />}
+        </>
       }
     />
   );

@@ -15,6 +15,8 @@ export interface HostBridge {
 export interface KelvoHost {
   /** Whether the device shows keys for back and home at the lower edge. */
   readonly navigationKeys?: boolean;
+  /** Whether it installs new versions of itself, on `kelvo_mobile/app_update`. */
+  readonly installsUpdates?: boolean;
   call(channel: string, method: string, args?: JsonMap): Promise<unknown>;
 }
 

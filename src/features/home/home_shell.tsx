@@ -8,11 +8,13 @@ import { densityMeasures } from '../../widgets/chat_row/chat_list_density';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
 import { DuoStripTabBar } from '../../widgets/duo/duo_strip_tab_bar';
 import { DuoPaneBounds, DuoTopBarHost } from '../../widgets/duo/duo_top_bar';
+import { LateView } from '../../widgets/late_view';
 import { OnDemand } from '../../widgets/on_demand';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { bucketOf } from '../chat_list/chat_list_density_pref';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
 import { projectPane } from '../project/open';
+import { shareInHost } from '../share_in/late_host';
 import { ConnectionBanner } from './connection_banner';
 import { ConnectionWatch } from './connection_watch';
 import * as HomeProviders from './home_providers';
@@ -97,6 +99,7 @@ export function HomeShell() {
           </DuoPaneBounds>
         </div>
       </div>
+      <LateView of={shareInHost} props={{ land: (channelId) => shell.landShared(channelId) }} />
     </DuoSafeArea>
   );
 }

@@ -4,7 +4,9 @@ import { useZh } from '../../core/use_zh';
 import { useMotionReduce } from '../../motion/motion_scope';
 import { KelvoLockup, lockupMetrics } from '../../widgets/brand/kelvo_lockup';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
+import { LateView } from '../../widgets/late_view';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
+import { sharePendingPill } from '../share_in/open';
 import { useFocusInSight } from './form_keyboard';
 import { LockNotice, useLockReason } from './lock_notice';
 import { LoginForm } from './login_form';
@@ -53,6 +55,9 @@ export function LoginPage() {
           </LoginIntroReveal>
         </div>
       </main>
+      <div className={styles.share} style={{ top: 20 + top }}>
+        <LateView of={sharePendingPill} props={{}} />
+      </div>
     </DuoSafeArea>
   );
 }

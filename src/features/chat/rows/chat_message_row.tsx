@@ -1,9 +1,6 @@
-import type { ReactNode } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useRead, useValue } from '../../../core/use_value';
-import { Pressable } from '../../../motion/pressable';
 import * as CardPayloadParser from '../../../protocol/card_payload_parser';
-import { useChatPage } from '../chat_page_seam';
 import type { ChatMessageVm } from '../model/chat_item_vms';
 import { CardRow } from './card_row';
 import { CentreNote, RecalledLine } from './centre_note';
@@ -13,6 +10,7 @@ import { ChatSystemEventRow } from './chat_system_event_row';
 import { MessageBubble } from './message_bubble';
 import { MessageFrame, SenderAvatar } from './message_frame';
 import type { ChatMessageSetting } from './message_views';
+import { ProfileButton } from './profile_button';
 import { useRecallSwap } from './use_recall_swap';
 
 /**
@@ -80,31 +78,5 @@ function BubbleRow({
     >
       <MessageBubble vm={vm} {...setting} />
     </MessageFrame>
-  );
-}
-
-function ProfileButton({
-  userId,
-  isAgent,
-  label,
-  children,
-}: {
-  userId: string;
-  isAgent: boolean;
-  label: string;
-  children: ReactNode;
-}) {
-  const page = useChatPage();
-  return (
-    <Pressable
-      kind="object"
-      className={styles.profile}
-      aria-label={label}
-      onClick={({ currentTarget }) =>
-        page.openProfile({ userId, isAgent, anchor: currentTarget.getBoundingClientRect() })
-      }
-    >
-      {children}
-    </Pressable>
   );
 }

@@ -1,14 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { Message, MessageMedia } from '../../../protocol/message';
-import { MessageActions, type OfferedAction } from './message_actions';
+import type { ChatMessageAction } from '../model/chat_message_menu_rule';
+import { MessageActions } from './message_actions';
 
 const media = MessageMedia.of({ url: '/uploads/a.png', name: 'a.png' });
 const message = Message.of({ id: 'm', text: '好', media });
 const refusal = new KelvoApiError({ status: 403, error: '超过两分钟，不能撤回' });
 
 /** A world in which all goes well, except for what is given. */
-function act(action: OfferedAction, given: Record<string, unknown> = {}) {
+function act(action: ChatMessageAction, given: Record<string, unknown> = {}) {
   const done = async () => ({ ok: true });
   const calls = {
     recallMessage: async () => {},
@@ -20,6 +21,7 @@ function act(action: OfferedAction, given: Record<string, unknown> = {}) {
     exportCached: vi.fn(done),
     shareCached: done,
     openCached: done,
+    forward: async () => true,
     ...given,
   };
   const hint = vi.fn();
@@ -30,6 +32,7 @@ function act(action: OfferedAction, given: Record<string, unknown> = {}) {
     client: calls,
     cache: calls,
     clipboard: calls,
+    forward: calls.forward,
   } as unknown as ConstructorParameters<typeof MessageActions>[0]);
   return { ...calls, hint, over: actions.run(action, message) };
 }
@@ -38,7 +41,9 @@ const fails = (error: unknown) => async () => {
   throw error;
 };
 
-test.each<[string, OfferedAction, Record<string, unknown>, unknown[]]>([
+test.each<[string, ChatMessageAction, Record<string, unknown>, unknown[]]>([
+  ['a forward', 'forward', {}, ['已转发', { ok: true }]],
+  ['a forward to nobody', 'forward', { forward: async () => false }, []],
   ['a recall', 'recall', {}, []],
   ['a refused recall', 'recall', { recallMessage: fails(refusal) }, [refusal.error]],
   ['a recall that broke', 'recall', { recallMessage: fails(new Error()) }, ['撤回失败']],

@@ -7,9 +7,6 @@ import type { ChatPageSeam } from '../chat_page_seam';
 import type { ChatMessageAction } from '../model/chat_message_menu_rule';
 import type { ChatOfRows } from './message_views';
 
-/** Forwarding needs a sheet to choose the other chat from. */
-export type OfferedAction = Exclude<ChatMessageAction, 'forward'>;
-
 interface MessageActionsSetup {
   chat: Pick<ChatOfRows, 'peerId' | 'sessionProjectName' | 'displayNameOf'>;
   page: Pick<ChatPageSeam, 'hint' | 'setReplyTarget'>;
@@ -23,6 +20,8 @@ interface MessageActionsSetup {
     'statusOf' | 'download' | 'exportCached' | 'shareCached' | 'openCached'
   >;
   clipboard: Pick<Clipboard, 'writeText'>;
+  /** Lets the member choose the other chat; whether the message went there. */
+  forward(message: Message): Promise<boolean>;
 }
 
 /** What the member can do with a message. Each action tells the member of its failure itself. */
@@ -33,13 +32,15 @@ export class MessageActions {
     this.#setup = setup;
   }
 
-  async run(action: OfferedAction, message: Message): Promise<void> {
+  async run(action: ChatMessageAction, message: Message): Promise<void> {
     const { page, cache } = this.#setup;
     switch (action) {
       case 'copy':
         return this.#copy(message);
       case 'quote':
         return page.setReplyTarget(message);
+      case 'forward':
+        return this.#forward(message);
       case 'recall':
         return this.#recall(message);
       case 'rollback':
@@ -66,6 +67,11 @@ export class MessageActions {
     } catch {
       page.hint('复制失败');
     }
+  }
+
+  async #forward(message: Message): Promise<void> {
+    const { forward, page } = this.#setup;
+    if (await forward(message)) page.hint('已转发', { ok: true });
   }
 
   /** The row changes when the server tells everybody. */

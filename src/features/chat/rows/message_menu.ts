@@ -2,20 +2,23 @@ import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { deriveCacheKey } from '../../../data/media/attachment_key';
 import * as MotionTokens from '../../../motion/motion_tokens';
+import { useRootStack } from '../../../motion/pages/page_context';
 import type { Message } from '../../../protocol/message';
 import type { KelvoLineIconKind } from '../../../widgets/icons/line_icon';
 import type { ContextMenuLift } from '../../../widgets/overlays/context_menu/context_menu_lift';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../../widgets/overlays/overlay_frame';
+import { forwardMessage } from '../../share_in/open';
 import { useChatPage } from '../chat_page_seam';
 import type { ChatMessageAction } from '../model/chat_message_menu_rule';
-import { MessageActions, type OfferedAction } from './message_actions';
+import { MessageActions } from './message_actions';
 import type { ChatOfRows } from './message_views';
 
-const looks: Readonly<Record<OfferedAction, { label: string; icon: KelvoLineIconKind }>> = {
+const looks: Readonly<Record<ChatMessageAction, { label: string; icon: KelvoLineIconKind }>> = {
   copy: { label: '复制', icon: 'copy' },
   quote: { label: '引用回复', icon: 'reply' },
+  forward: { label: '转发', icon: 'forward' },
   recall: { label: '撤回', icon: 'undo' },
   rollback: { label: '回滚到此处', icon: 'history' },
   saveToAlbum: { label: '保存到相册', icon: 'imgdown' },
@@ -28,6 +31,7 @@ const looks: Readonly<Record<OfferedAction, { label: string; icon: KelvoLineIcon
 export function useMessageMenu(chat: ChatOfRows) {
   const page = useChatPage();
   const overlays = useOverlays();
+  const stack = useRootStack();
   const { metrics } = useOverlayHost();
   const client = useProvider(DataProviders.restClient);
   const cache = useProvider(DataProviders.attachmentCache);
@@ -35,10 +39,7 @@ export function useMessageMenu(chat: ChatOfRows) {
   return async (message: Message, lift: ContextMenuLift) => {
     const mine = message.senderId === chat.memberId;
     const mediaReady = deriveCacheKey(message.media?.url ?? '') !== undefined;
-    const groups = chat
-      .menuGroupsFor(message, mediaReady)
-      .map((group) => group.filter(isOffered))
-      .filter((group) => group.length > 0);
+    const groups = chat.menuGroupsFor(message, mediaReady);
     if (groups.length === 0) return;
     navigator.vibrate?.(10);
     const action = await overlays.showContextMenu({
@@ -52,17 +53,18 @@ export function useMessageMenu(chat: ChatOfRows) {
     });
     if (!action) return;
     const { clipboard } = navigator;
-    await new MessageActions({ chat, page, overlays, client, cache, clipboard }).run(
+    const forward = (message: Message) =>
+      forwardMessage(stack, {
+        message,
+        forward: (messageId, channelId) => client.forwardMessage(messageId, channelId),
+      });
+    await new MessageActions({ chat, page, overlays, client, cache, clipboard, forward }).run(
       action,
       message,
     );
   };
 }
 
-function isOffered(action: ChatMessageAction): action is OfferedAction {
-  return action in looks;
-}
-
-function itemOf(action: OfferedAction) {
+function itemOf(action: ChatMessageAction) {
   return { value: action, ...looks[action], destructive: action === 'rollback' };
 }

@@ -1,0 +1,72 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+const packageSize = 5_000_000;
+
+interface HostWindow {
+  kelvoHost: unknown;
+  installed?: number;
+  wentToBack?: boolean;
+}
+
+/** A host app that can install packages, and a server that offers one. */
+async function offer(page: Page, shell: object) {
+  await page.route('**/api/desktop/update-android.json', (route) =>
+    route.fulfill({ json: { shell: { androidUrl: '/packages/new.apk', ...shell } } }),
+  );
+  await page.route('**/packages/new.apk', (route) =>
+    route.fulfill({ body: Buffer.alloc(packageSize) }),
+  );
+  await page.addInitScript(() => {
+    const host = window as unknown as HostWindow;
+    const shared = {
+      dir: '/shares/1-a',
+      manifest: JSON.stringify({ createdAt: 1, items: [{ kind: 'text', text: '分享来的' }] }),
+    };
+    const answers: Record<string, (args: { file: File; restore: boolean }) => unknown> = {
+      canInstall: () => true,
+      apkInfo: () => ({ packageName: 'app', self: 'app', versionName: '0.2.0' }),
+      install: ({ file }) => {
+        host.installed = file.size;
+      },
+      moveTaskToBack: () => {
+        host.wentToBack = true;
+      },
+      takePending: ({ restore }) => ({ batches: restore ? [shared] : [] }),
+    };
+    host.kelvoHost = {
+      installsUpdates: true,
+      call: async (_: string, method: string, args: never) => answers[method]?.(args),
+    };
+  });
+}
+
+const dialog = (page: Page) => page.getByRole('alertdialog');
+
+test('a new version is fetched and handed to the system', async () => {
+  const page = await app.open({ prepare: (page) => offer(page, { version: '0.2.0' }) });
+  // What was shared comes first, and an update that can wait does.
+  await page.getByTestId('share-close').tap();
+  await dialog(page).getByText('新版本 v0.2.0').waitFor();
+  await dialog(page).getByRole('button', { name: '更新' }).tap();
+  await expect
+    .poll(() => page.evaluate(() => (window as unknown as HostWindow).installed))
+    .toBe(packageSize);
+  await dialog(page).getByRole('button', { name: '稍后' }).tap();
+  await page.getByRole('navigation').getByRole('button', { name: '我' }).tap();
+  await page.getByTestId('me-row-update').getByText('待安装').waitFor();
+});
+
+test('a version that is no longer supported cannot be used on', async () => {
+  const page = await app.open({ prepare: (page) => offer(page, { minVersion: '0.2.0' }) });
+  await dialog(page).getByText('需要更新').waitFor();
+  await page.goBack();
+  await expect
+    .poll(() => page.evaluate(() => (window as unknown as HostWindow).wentToBack))
+    .toBe(true);
+  await page.touchscreen.tap(10, 10);
+  await page.waitForTimeout(500);
+  await dialog(page).getByRole('button', { name: '更新' }).waitFor();
+});

@@ -1,0 +1,143 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { post } from '../server/world/posting';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+const groupId = 'ch_product';
+
+interface Shared {
+  readonly text?: string;
+  /** Names of pictures. */
+  readonly pictures?: readonly string[];
+}
+
+/** Another app shares something with the installed one: the browser posts it to the share target. */
+async function share(page: Page, shared: Shared) {
+  await expect
+    .poll(() =>
+      page.evaluate(async () => {
+        const worker = await navigator.serviceWorker.getRegistration('/share');
+        return worker?.active?.state;
+      }),
+    )
+    .toBe('activated');
+  await page.evaluate(async ({ text = '', pictures = [] }) => {
+    const canvas = new OffscreenCanvas(60, 40);
+    canvas.getContext('2d')?.fillRect(0, 0, 60, 40);
+    const picture = await canvas.convertToBlob({ type: 'image/png' });
+    const data = new DataTransfer();
+    for (const name of pictures) data.items.add(new File([picture], name, { type: picture.type }));
+    const form = document.createElement('form');
+    Object.assign(form, { method: 'POST', action: '/share', enctype: 'multipart/form-data' });
+    const words = Object.assign(document.createElement('input'), { name: 'text', value: text });
+    const files = Object.assign(document.createElement('input'), {
+      type: 'file',
+      name: 'files',
+      multiple: true,
+      files: data.files,
+    });
+    form.append(words, files);
+    document.body.append(form);
+    form.submit();
+  }, shared);
+}
+
+const sheet = (page: Page) => page.getByTestId('share-sheet');
+const group = (page: Page) => sheet(page).getByRole('button', { name: /^产品研发大群/ });
+const send = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: '发送' });
+
+/** What would be offered again at the next start. */
+function storedShares(page: Page) {
+  return page.evaluate(async () => {
+    const names: string[] = [];
+    const files = await navigator.storage.getDirectory();
+    const inbox = await files.getDirectoryHandle('share_inbox');
+    for await (const { name } of inbox.values()) names.push(name);
+    return names;
+  });
+}
+
+function sentToGroup() {
+  const channel = app.server.world.channels.get(groupId);
+  return (channel?.messages ?? [])
+    .filter(({ senderId }) => senderId === 'u_demo')
+    .map(({ msgType, text, media }) => `${msgType} ${media?.name ?? ''} ${text}`);
+}
+
+test.each(['phone', 'pad'] as const)('pictures go to the chosen chat, on a %s', async (device) => {
+  const page = await app.open({ device });
+  await share(page, { text: `看看 ${device}`, pictures: ['a.png', 'b.png'] });
+  await group(page).tap();
+  await page.getByText('2 张图片、1 段文字').last().waitFor();
+  await page.waitForTimeout(300);
+  await send(page).tap();
+  await sheet(page).waitFor({ state: 'detached' });
+  await page.getByText(`看看 ${device}`).last().waitFor();
+  await expect
+    .poll(() => sentToGroup().slice(-2))
+    .toEqual([`image a.png 看看 ${device}`, 'image b.png ']);
+  await expect.poll(() => storedShares(page)).toEqual([]);
+});
+
+test('what is shared waits for the sign-in', async () => {
+  const page = await app.open({ account: false });
+  await share(page, { text: 'https://example.com/plan' });
+  await page.getByTestId('share-pending-pill').waitFor();
+  await page.getByLabel('账号', { exact: true }).fill('demo');
+  await page.getByLabel('密码', { exact: true }).fill('demo1234');
+  await page.getByLabel('密码', { exact: true }).press('Enter');
+  await sheet(page).getByText('example.com', { exact: true }).waitFor();
+  await page.getByTestId('share-close').tap();
+  await sheet(page).waitFor({ state: 'detached' });
+});
+
+test('nothing that is shared shows before the lock is open', async () => {
+  const page = await app.open();
+  await page.getByRole('navigation').getByRole('button', { name: '我' }).tap();
+  await page.getByTestId('me-row-app-lock').tap();
+  await page.getByTestId('app-lock-row-switch').tap();
+  const enter = async () => {
+    for (const digit of '1234') await page.getByTestId(`pin-key-${digit}`).tap();
+  };
+  await enter();
+  await page.getByText('再输一次').waitFor();
+  await enter();
+  await page.getByText('修改解锁密码').waitFor();
+
+  await share(page, { text: '只给自己人看' });
+  await page.getByTestId('app-lock-page').waitFor();
+  await page.waitForTimeout(2500);
+  expect(await page.getByText('只给自己人看').count()).toBe(0);
+  await enter();
+  await sheet(page).getByText('只给自己人看').waitFor();
+});
+
+test('a message can be forwarded to another chat', async () => {
+  const { world, faults } = app.server;
+  const chat = world.channels.get(groupId);
+  if (!chat) throw new Error('the world has no group');
+  post(world, chat, world.user('u_shen'), { text: '转给小满看' });
+  const page = await app.open();
+  await page.locator(`[data-row="${groupId}"]`).tap();
+  const message = page.getByText('转给小满看').last();
+  await page.getByPlaceholder('发消息…').waitFor();
+  const box = await message.boundingBox();
+  if (!box) throw new Error('the message is not on screen');
+  const devtools = await page.context().newCDPSession(page);
+  const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] });
+  await page.getByRole('button', { name: '转发' }).waitFor();
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.getByRole('button', { name: '转发' }).tap();
+  await page.getByTestId('share-quote').getByText('转给小满看').waitFor();
+  await page.getByTestId('share-search').fill('小满');
+  await sheet(page).getByRole('button', { name: /^小满/ }).tap();
+  await page.waitForTimeout(350);
+  faults.fail('POST /api/messages/:messageId/forward', 500);
+  await send(page).tap();
+  await page.getByText('没能转发，请检查网络后重试').waitFor();
+  faults.clear();
+  await send(page).tap();
+  await page.getByText('已转发').waitFor();
+});

@@ -1,0 +1,45 @@
+import { type Provider, provider } from '../../core/providers';
+import { nowMs } from '../../core/time_stamp_util';
+import { imageSizeOf } from '../../platform/image_size';
+import { registerShareTarget } from '../../platform/share_target';
+import { BrowserTabClaims } from '../../platform/tab_claims';
+import * as DataProviders from '../data_providers';
+import * as PlatformProviders from '../platform_providers';
+import { HostShares } from './host_shares';
+import { ShareFolders } from './share_folders';
+import { ShareInbox } from './share_inbox';
+import { ShareSender } from './share_sender';
+
+const shareFolders: Provider<ShareFolders> = provider(
+  'shareFolders',
+  (ref) =>
+    new ShareFolders({
+      files: ref.get(PlatformProviders.files),
+      tabs: new BrowserTabClaims(),
+      now: nowMs,
+    }),
+);
+
+export const shareInbox: Provider<ShareInbox> = provider('shareInbox', (ref) => {
+  const folders = ref.get(shareFolders);
+  const inbox = new ShareInbox({
+    folders,
+    host: new HostShares(ref.get(PlatformProviders.host), folders),
+  });
+  registerShareTarget();
+  void inbox.start();
+  ref.onDispose(() => inbox.dispose());
+  return inbox;
+});
+
+export const shareSender: Provider<ShareSender> = provider('shareSender', (ref) => {
+  const sender = new ShareSender({
+    queue: ref.get(DataProviders.sendQueue),
+    messages: ref.get(DataProviders.messageRepository),
+    inbox: ref.get(shareInbox),
+    folders: ref.get(shareFolders),
+    imageSizeOf,
+  });
+  ref.onDispose(() => sender.dispose());
+  return sender;
+});

@@ -1,0 +1,44 @@
+import { useProvider } from '../../core/use_provider';
+import * as DataProviders from '../../data/data_providers';
+import { ChatAvatarImage } from '../../widgets/chat_row/chat_avatar_image';
+import type { AvatarPicture } from '../../widgets/chat_row/group_mosaic';
+import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { SharePicker } from './share_picker';
+
+/** Makes the list of conversations to choose from. */
+export function useSharePicker(): () => SharePicker {
+  const auth = useProvider(DataProviders.authStore);
+  const channels = useProvider(DataProviders.channelRepository);
+  const contacts = useProvider(DataProviders.contactsRepository);
+  const mosaics = useProvider(DataProviders.channelMosaicDirectory);
+  const channelWindow = useProvider(DataProviders.channelWindow);
+  const chats = useProvider(ChatListProviders.controller);
+  const client = useProvider(DataProviders.restClient);
+  return () =>
+    new SharePicker({
+      sources: [channels.changes, contacts.cards.changes, mosaics.changes],
+      channels,
+      facts: () => {
+        const { guideAgents } = channels;
+        return {
+          guideAgents,
+          guideChannelIds: guideAgents.length > 1 ? channels.guideChannelIdSet : new Set(),
+          myId: auth.value.memberId,
+          isAgentMember: (id) => contacts.isAgentMember(id),
+          nameOf: (id) => contacts.nameOf(id),
+          memberProfileOf: (channelId, id) => chats.memberProfileOf(channelId, id),
+          mosaicIdsOf: (id, count) => mosaics.idsOf(id, count),
+          projectBindOf: (id) => channels.projectBindOf(id),
+        };
+      },
+      mosaics,
+      loadFirst: () => channelWindow.ensureFirst(),
+      loadMore: () => channelWindow.loadMore(),
+      search: (q, signal) => client.globalSearch({ userId: auth.value.memberId ?? '', q, signal }),
+    });
+}
+
+export function useRowPicture(): AvatarPicture {
+  const cache = useProvider(DataProviders.attachmentCache);
+  return (avatar) => <ChatAvatarImage cache={cache} avatar={avatar} />;
+}

@@ -1,0 +1,32 @@
+/** Lets one tab of the app work on something while the others leave it alone. */
+export interface TabClaims {
+  /** False when this or another tab has it. It is free again after `release`, and when the tab ends in any way. */
+  claim(name: string): Promise<boolean>;
+  release(name: string): void;
+}
+
+export class BrowserTabClaims implements TabClaims {
+  readonly #held = new Map<string, () => void>();
+
+  async claim(name: string): Promise<boolean> {
+    if (this.#held.has(name)) return false;
+    // Without https the browser has no locks, nor files that tabs could share.
+    const { locks } = navigator as { locks?: LockManager };
+    if (!locks) {
+      this.#held.set(name, () => {});
+      return true;
+    }
+    return new Promise((resolve, reject) => {
+      const hold = (lock: Lock | null) => {
+        resolve(lock !== null);
+        return lock && new Promise<void>((release) => this.#held.set(name, release));
+      };
+      locks.request(`kelvo ${name}`, { ifAvailable: true }, hold).catch(reject);
+    });
+  }
+
+  release(name: string): void {
+    this.#held.get(name)?.();
+    this.#held.delete(name);
+  }
+}
