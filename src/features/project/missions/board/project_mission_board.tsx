@@ -104,13 +104,18 @@ function MissionLane({
   env: LaneEnv;
   onToggle: (missionId: string) => void;
 }) {
-  const { head, lanes: rows } = mission;
+  const { head } = mission;
   const { missionId, name, counts } = head;
   const { lanes } = env;
   const opener = useProvider(projectOpener);
   const stack = usePageStack();
   const isOpen = useRead(lanes, () => lanes.missions.isOpen(missionId));
   const hasFailed = useRead(lanes, () => lanes.missions.hasFailed(missionId));
+  const isLoaded = mission.lanes.length > 0;
+  // While everything is loaded again, the last tasks stay.
+  const [last, setLast] = useState(mission.lanes);
+  if (isLoaded && mission.lanes !== last) setLast(mission.lanes);
+  const rows = isLoaded || hasFailed ? mission.lanes : last;
   const onMission = () => opener.mission(stack, projectId, missionId);
   const runners = MissionSayFacts.runnersOf(mission, env);
   return (
