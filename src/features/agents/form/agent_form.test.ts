@@ -24,7 +24,7 @@ function formFor(agent?: AgentArchiveView, texts = new Map<string, string>()) {
     createAgent: vi.fn(async () => old),
     updateAgent: vi.fn(async () => old),
     listDevices: vi.fn(async () => [device('d1', 1)]),
-    uploadFile: vi.fn(async () => ({ url: '/uploads/new.png', name: '' })),
+    uploadFile: vi.fn(async () => ({ url: '/uploads/new.png' })),
   };
   const kept = {
     of: async (id: string) => texts.get(id),
@@ -134,13 +134,11 @@ test('the form waits for a picture on its way; one that fails gives way to the o
   const { form, client } = formFor();
   await form.uploadAvatar(new Blob());
   const { chosenPicture } = form.state.value;
-  const upload = Promise.withResolvers<{ url: string; name: string }>();
-  client.uploadFile.mockReturnValueOnce(upload.promise);
+  client.uploadFile.mockRejectedValueOnce(failure(413, 'HTTP 413'));
   const told = form.uploadAvatar(new Blob());
   expect(form.state.value.chosenPicture).not.toBe(chosenPicture);
-  await form.submit();
+  void form.submit();
   expect(form.state.value).toMatchObject({ waitsForAvatar: true, lacksName: false });
-  upload.reject(failure(413, 'HTTP 413'));
   expect(await told).toBe('请求没有被服务器接受，请稍后重试。');
   const after = { chosenPicture, avatar: '/uploads/new.png', waitsForAvatar: false };
   expect(form.state.value).toMatchObject(after);

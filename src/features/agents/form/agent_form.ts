@@ -20,10 +20,9 @@ interface AgentFormSetup {
   readonly agent?: AgentArchiveView;
   /** The signed-in member. */
   readonly memberId: string;
-  readonly client: Pick<
-    KelvoRestClient,
-    'createAgent' | 'updateAgent' | 'listDevices' | 'uploadFile'
-  >;
+  readonly client: Pick<KelvoRestClient, 'createAgent' | 'updateAgent' | 'listDevices'> & {
+    uploadFile(upload: { file: Blob; name: string; userId: string }): Promise<{ url: string }>;
+  };
   readonly kept: Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
   /** Closes the form, with what to tell the member if the server has made or changed the agent. */
   readonly close: (done?: string) => void;

@@ -14,7 +14,7 @@ import type { ChoiceName } from './agent_form_choices';
 import styles from './agent_form_sections.module.css';
 
 const longestName = 32;
-export const longestPrompt = 16000;
+const longestPrompt = 16000;
 
 interface FieldProps {
   form: AgentForm;

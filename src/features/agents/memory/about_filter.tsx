@@ -89,6 +89,7 @@ function OneChip({ candidates, about, onPick }: FilterProps) {
   const name = chosen ? labelOf(chosen) : everything;
   const choose = async () => {
     const people = candidates.map((candidate) => ({
+      id: candidate.id,
       value: candidate.id,
       title: labelOf(candidate),
       icon: <PersonAvatar {...candidate} size={28} />,

@@ -73,11 +73,6 @@ export class AgentMemoryController {
     void this.#loadCandidates();
   }
 
-  /** The member looks at the diary; it is loaded when they first do. */
-  openDiary(): void {
-    if (this.diary.items.length === 0 && this.diary.failure === undefined) void this.diary.load();
-  }
-
   async setAbout(about: string): Promise<void> {
     if (about === this.about.value) return;
     this.about.value = about;

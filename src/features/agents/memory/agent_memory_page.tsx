@@ -23,24 +23,28 @@ export function AgentMemoryPage({ agentId }: { agentId: string }) {
   const controller = useMemory(agentId);
   const [tab, setTab] = useState<AgentMemoryTab>('memory');
   const content = useTabPlaces(tab);
-  const pick = (next: AgentMemoryTab) => {
-    if (next === 'diary') controller.openDiary();
-    setTab(next);
-  };
+  const [diarySeen, setDiarySeen] = useState(false);
+  if (tab === 'diary' && !diarySeen) setDiarySeen(true);
   return (
     <ContactsNavScaffold
       title="记忆"
       grouped
-      middle={<AgentSegment segments={segments} chosen={tab} onPick={pick} />}
+      middle={
+        <div className={styles.tabs}>
+          <AgentSegment segments={segments} chosen={tab} onPick={setTab} />
+        </div>
+      }
     >
       <div ref={content} className={styles.content}>
         <AgentPageHead agentId={agentId} line={tab === 'memory' ? '记忆' : '治理记录'} />
         <div hidden={tab !== 'memory'}>
           <MemoryTab controller={controller} />
         </div>
-        <div hidden={tab !== 'diary'}>
-          <DiaryTab diary={controller.diary} />
-        </div>
+        {diarySeen && (
+          <div hidden={tab !== 'diary'}>
+            <DiaryTab diary={controller.diary} />
+          </div>
+        )}
         <p className={styles.note}>仅所属人可见；记忆是 Agent 在工作中自动沉淀的，删除不可撤销。</p>
       </div>
     </ContactsNavScaffold>

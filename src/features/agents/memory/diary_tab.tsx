@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { formatDateTime } from '../../../core/time_stamp_util';
 import { useRead } from '../../../core/use_value';
 import type { MemoryDiaryEntryView } from '../../../protocol/memory';
@@ -14,6 +15,7 @@ const about = '治理记录是 Agent 在空闲或夜间自动整理记忆时留�
 /** What the agent noted when it tidied its memory up. */
 export function DiaryTab({ diary }: { diary: MemoryPages<MemoryDiaryEntryView> }) {
   const entries = useRead(diary, () => diary.items);
+  useEffect(() => void diary.load(), [diary]);
   return (
     <MemoryPane
       tab="diary"

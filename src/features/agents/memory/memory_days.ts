@@ -6,8 +6,15 @@ export interface MemoryDay {
   readonly entries: readonly MemoryEntryView[];
 }
 
-/** The memories by the day on which they were made, in the order in which they come. */
-export function memoryDaysOf(entries: readonly MemoryEntryView[], now: number): MemoryDay[] {
+/**
+ * The memories by the day on which they were made, in the order in which they come. A day that is the same as `before`
+ * stays the same object, so that its rows need not render again.
+ */
+export function memoryDaysOf(
+  entries: readonly MemoryEntryView[],
+  now: number,
+  before: readonly MemoryDay[] = [],
+): readonly MemoryDay[] {
   const days = new Map<string, MemoryEntryView[]>();
   for (const entry of entries) {
     const label = dayLabelOf(entry.createdAt, now);
@@ -15,7 +22,13 @@ export function memoryDaysOf(entries: readonly MemoryEntryView[], now: number): 
     if (day) day.push(entry);
     else days.set(label, [entry]);
   }
-  return [...days].map(([label, ofDay]) => ({ label, entries: ofDay }));
+  const known = new Map(before.map((day) => [day.label, day]));
+  return [...days].map(([label, ofDay]) => {
+    const old = known.get(label);
+    const isSame =
+      old?.entries.length === ofDay.length && ofDay.every((e, i) => e === old.entries[i]);
+    return isSame ? old : { label, entries: ofDay };
+  });
 }
 
 /** A clock that is ahead of ours makes memories of tomorrow: they count as today's. */

@@ -4,6 +4,7 @@ import { nowMs } from '../../../core/time_stamp_util';
 import { useRead, useValue } from '../../../core/use_value';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { StaleDim } from '../../../motion/stale_dim';
+import type { MemoryEntryView } from '../../../protocol/memory';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import { AboutFilter } from './about_filter';
 import type { AgentMemoryController, MemoriesAbout } from './agent_memory_controller';
@@ -49,7 +50,15 @@ function Days({
   const entries = useRead(pages, () => pages.items);
   const [openRow] = useState(() => new ValueNotifier<string | undefined>(undefined));
   const list = { controller, pages, openRow };
-  return memoryDaysOf(entries, nowMs()).map((day) => <Day key={day.label} day={day} list={list} />);
+  return useDays(entries).map((day) => <Day key={day.label} day={day} list={list} />);
+}
+
+function useDays(entries: readonly MemoryEntryView[]): readonly MemoryDay[] {
+  const [last, setLast] = useState(() => ({ entries, days: memoryDaysOf(entries, nowMs()) }));
+  if (last.entries === entries) return last.days;
+  const days = memoryDaysOf(entries, nowMs(), last.days);
+  setLast({ entries, days });
+  return days;
 }
 
 /** With its last memory the whole day leaves. */

@@ -6,6 +6,7 @@ import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { PreserveSwitcher } from '../../../motion/content_swap';
+import { ExitHold } from '../../../motion/exit_out';
 import { usePage, usePopGuard } from '../../../motion/pages/page_context';
 import { SkeletonBreath } from '../../../motion/skeleton';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
@@ -44,7 +45,7 @@ export function AgentPromptPage(props: AgentPageProps) {
         isReady && <PromptSegment mode={mode} onPick={(next) => controller.switchMode(next)} />
       }
       leading={<Leading controller={controller} onCancel={() => void leave()} />}
-      trailing={edits && <Save controller={controller} />}
+      trailing={isReady && <Save controller={controller} />}
       trailingWidth={edits ? saveWidth : 0}
     >
       {isReady ? (
@@ -158,21 +159,29 @@ function Leading({
 
 function Save({ controller }: { controller: AgentPromptController }) {
   const save = useValue(controller.save);
+  const mode = useValue(controller.mode);
   const tellFailure = useFailToast();
   const isShown = useIsShown();
-  if (save === 'saved') return <SavedTag />;
   const commit = async () => {
     const failure = await controller.commit();
     if (failure && isShown()) tellFailure(failure);
   };
+  const isSaved = save === 'saved';
   return (
-    <KelvoGlassTextButton
-      primary
-      label="保存"
-      busy={save === 'saving'}
-      data-testid="prompt-save"
-      onClick={() => void commit()}
-    />
+    <div className={styles.save}>
+      <ExitHold value={isSaved || undefined} shape="chip">
+        {() => <SavedTag />}
+      </ExitHold>
+      {mode === 'edit' && !isSaved && (
+        <KelvoGlassTextButton
+          primary
+          label="保存"
+          busy={save === 'saving'}
+          data-testid="prompt-save"
+          onClick={() => void commit()}
+        />
+      )}
+    </div>
   );
 }
 

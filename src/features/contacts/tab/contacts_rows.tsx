@@ -1,12 +1,11 @@
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import { usePageStack } from '../../../motion/pages/page_context';
 import { Pressable } from '../../../motion/pressable';
 import type { OrgSummaryLite } from '../../../protocol/organisation';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
 import { KelvoPressableRow } from '../../../widgets/rows/pressable_row';
-import { openAgentForm } from '../../agents/open';
+import { useAgentForm } from '../../agents/form/use_agent_form';
 import { useIsChatBeside, useIsPageBeside, useOpenFromTab } from '../beside';
 import { useContactChats, useIsOpening } from '../chats/use_contact_chats';
 import { NewFriendsPage } from '../friends/new_friends_page';
@@ -61,8 +60,8 @@ export function MyAgents({
   agents: readonly ContactAgentRow[];
   hasMore: boolean;
 }) {
-  const stack = usePageStack();
-  const create = () => openAgentForm(stack);
+  const openForm = useAgentForm();
+  const create = () => openForm();
   return (
     <section>
       <ContactsSectionHeader title="我的 Agent" add={{ label: '新建 Agent…', run: create }} />

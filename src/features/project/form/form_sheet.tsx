@@ -34,7 +34,7 @@ export function FormSheet({
   /** As high as the screen, whatever the form needs. */
   tall?: boolean;
   /** Takes the focus once the sheet stands. */
-  firstField: RefObject<HTMLElement | null>;
+  firstField?: RefObject<HTMLElement | null>;
   choice: ReactNode;
   /** Set while the choice is open. */
   choiceTitle: string | undefined;
@@ -110,10 +110,10 @@ export function FormSheet({
 }
 
 /** The keyboard waits until the sheet stands. */
-function useFocusOnceOpen(field: RefObject<HTMLElement | null>) {
+function useFocusOnceOpen(field: RefObject<HTMLElement | null> | undefined) {
   const reduce = useMotionReduce();
   useEffect(() => {
-    const focus = () => field.current?.focus({ preventScroll: true });
+    const focus = () => field?.current?.focus({ preventScroll: true });
     const timer = setTimeout(focus, reduce ? 160 : 410);
     return () => clearTimeout(timer);
   }, [field, reduce]);

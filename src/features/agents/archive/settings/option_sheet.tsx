@@ -13,6 +13,8 @@ import { DividedRows } from '../divided_rows';
 import styles from './option_sheet.module.css';
 
 interface OptionItem<T> {
+  /** Where others may have the same texts. */
+  readonly id?: string;
   readonly value: T;
   readonly title: string;
   /** Small, after the title. */
@@ -115,7 +117,7 @@ export function Options<T>({ sheet: { lead, foot, items }, onPick }: PanelProps<
           <DividedRows inset={items[0]?.icon ? 52 : 16}>
             {items.map((item) => (
               <OptionRow
-                key={`${item.title}|${item.note}|${item.subtitle}`}
+                key={item.id ?? `${item.title}|${item.note}|${item.subtitle}`}
                 item={item}
                 onClick={() => onPick(item.selected ? undefined : item.value)}
               />

@@ -17,7 +17,7 @@ export function TextEditFoot({
   hasNothing,
   onClear,
 }: {
-  edit: ProjectTextEdit;
+  edit: Pick<ProjectTextEdit, 'initial' | 'note' | 'maxLength' | 'clearLabel'>;
   length: number;
   dirty: boolean;
   /** The member wanted to save what is saved. */

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+test('a member makes an agent; what they typed outlives a reload and a failure', async () => {
+  const { faults, world } = app.server;
+  const page = await app.open();
+  const openForm = async () => {
+    await page.getByRole('button', { name: '通讯录' }).tap();
+    await page.getByRole('button', { name: '新建 Agent…' }).tap();
+  };
+  const name = page.getByRole('textbox', { name: 'Agent 名称' });
+  await openForm();
+  await name.fill('小测');
+  await page.getByRole('textbox', { name: '角色设定' }).fill('先想清楚');
+  await page.reload();
+  await openForm();
+  await expect.poll(() => name.inputValue()).toBe('小测');
+
+  await page.getByRole('button', { name: /^模型/ }).tap();
+  await page.getByRole('button', { name: /^Finch Mini/ }).tap();
+  const create = page.getByRole('button', { name: '创建' });
+  faults.fail('POST /api/agents', 500, { error: '服务器开小差了' }, 1);
+  await create.tap();
+  await page.getByText('服务器开小差了').waitFor();
+  await create.tap();
+  await page.getByText('Agent「小测」已创建').waitFor();
+  const agent = [...world.agents.values()].find(({ prompt }) => prompt === '先想清楚');
+  await page.getByTestId(`ag-${agent?.id}`).waitFor();
+});
+
+test('an owner rewrites what the agent is told to be, and is asked before leaving halfway', async () => {
+  const page = await app.open({ device: 'pad' });
+  await page.locator('[data-row="ch_u_demo_agent_aqi"]').tap();
+  await page.getByRole('button', { name: '聊天信息' }).tap();
+  await page.getByRole('button', { name: 'Agent 档案' }).tap();
+  await page.getByRole('button', { name: /^角色设定/ }).tap();
+  await page.getByTestId('prompt-seg-edit').tap();
+  await page.getByTestId('prompt-input').fill('# 先想清楚\n\n- 再动手');
+  await page.goBack();
+  await page.getByText('放弃未保存的修改？').waitFor();
+  await page.getByRole('button', { name: '取消' }).last().tap();
+  await page.getByTestId('prompt-save').tap();
+  await page.getByRole('heading', { name: '先想清楚' }).waitFor();
+  expect(app.server.world.agent('agent_aqi').prompt).toBe('# 先想清楚\n\n- 再动手');
+});
