@@ -9,11 +9,10 @@ import { ApprovalCardPayload } from '../../../protocol/card_payloads';
 import type { PendingApprovalView } from '../../../protocol/friend';
 import { UserCard } from '../../../protocol/user_card';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
-import * as KeyboardSettle from '../../../widgets/keyboard_settle';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
-import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { useChatPage } from '../chat_page_seam';
 import type { ChatMessageViewProps } from '../rows/message_views';
+import { ProfileButton } from '../rows/profile_button';
 import styles from './chat_approval_card.module.css';
 import * as ChatCardChrome from './chat_card_chrome';
 
@@ -58,26 +57,15 @@ export function ChatApprovalCard({ vm }: ChatMessageViewProps) {
   );
 }
 
-/** The picture leads to the person's profile. */
 function Applicant({ id, name, avatar }: ApprovalCardPayload['applicant']) {
-  const page = useChatPage();
-  const { metrics } = useOverlayHost();
   const picture = (
     <ChatCardChrome.Avatar id={id} name={name} size={48} explicitType="user" avatarUrl={avatar} />
   );
   if (!id) return picture;
-  const open = async (button: Element) => {
-    const anchor = await KeyboardSettle.anchorOf(button, metrics);
-    if (anchor) page.openProfile({ userId: id, isAgent: false, anchor });
-  };
   return (
-    <Pressable
-      kind="object"
-      aria-label={`查看 ${name} 的资料`}
-      onClick={({ currentTarget }) => void open(currentTarget)}
-    >
+    <ProfileButton userId={id} isAgent={false} label={`查看 ${name} 的资料`}>
       {picture}
-    </Pressable>
+    </ProfileButton>
   );
 }
 

@@ -15,7 +15,7 @@ import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import styles from './chat_decision_sheet.module.css';
 import { DecisionAnswer } from './decision_answer';
 import { DecisionList } from './decision_list';
-import { type DecisionSheetState, isOpen } from './decision_sheet_state';
+import { type DecisionSheetState, isOpen, isSendingOne } from './decision_sheet_state';
 
 /** The message that the member wants to see, or nothing left to decide. */
 export type DecisionSheetEnd = { readonly messageId: string } | 'allDone';
@@ -133,9 +133,15 @@ function Head({ sheet, onClose }: { sheet: DecisionSheetState; onClose: () => vo
 
 /** Sends every answer that is ready. */
 function SendAllButton({ sheet }: { sheet: DecisionSheetState }) {
-  const { items, batchSending } = useValue(sheet.view);
-  const isSending = !batchSending && items.some(({ row }) => row.sending);
+  const view = useValue(sheet.view);
+  const { batchSending } = view;
+  const isSending = isSendingOne(view);
   const spins = useBusyGrace(batchSending);
+  const send = () => {
+    // Written: the keyboard can go.
+    (document.activeElement as HTMLElement | null)?.blur();
+    void sheet.sendAll();
+  };
   const label = (count: number) => {
     if (spins) return '正在发送';
     return count === 1 ? '发送已答的 1 件' : `一起发送已答的 ${count} 件`;
@@ -148,7 +154,7 @@ function SendAllButton({ sheet }: { sheet: DecisionSheetState }) {
           foreground
           className={styles.sendAll}
           aria-label={label(count)}
-          onClick={batchSending || isSending ? undefined : () => void sheet.sendAll()}
+          onClick={batchSending || isSending ? undefined : send}
           data-dimmed={isSending || undefined}
           data-testid="decision-send-all"
         >

@@ -111,8 +111,8 @@ export class DecisionSheetState {
 
   async sendAll(): Promise<void> {
     const { store, channelId, bucket, mentionAsker } = this.#request;
-    const { items, expandedId } = this.view.value;
-    if (this.#batch > 0 || items.some(({ row }) => row.sending)) return;
+    const { expandedId } = this.view.value;
+    if (this.#batch > 0 || isSendingOne(this.view.value)) return;
     this.#batch = store.readyRowsOf(channelId, bucket.value).length;
     if (this.#batch === 0) return;
     const batch = { channelId, bucket: bucket.value, mentionAsker, focusId: expandedId };
@@ -266,6 +266,11 @@ export class DecisionSheetState {
 
 export function isOpen({ frozenState, closing }: DecisionRowState): boolean {
   return frozenState === undefined && !closing;
+}
+
+/** An answer is on its way alone. */
+export function isSendingOne({ items, batchSending }: DecisionSheetView): boolean {
+  return !batchSending && items.some(({ row, leaving }) => !leaving && row.sending);
 }
 
 /** The row to unfold when the unfolded one is gone: the next one that is left, else the one before it. */

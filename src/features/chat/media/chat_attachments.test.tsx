@@ -119,6 +119,16 @@ test('a file is fetched by the first tap and opened by the next', async () => {
   await expect.poll(() => handover.open.mock.calls).toHaveLength(1);
 });
 
+test('whoever has left hears nothing of a download that fails', async () => {
+  const { screen, page } = await show('file', { name: '报告.pdf' });
+  await screen.getByRole('button', { name: '报告.pdf' }).click();
+  await screen.getByText('正在下载').findElement();
+  await screen.unmount();
+  finish({ ok: false, code: 'network' as never, message: '网络异常，下载中断' });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(page.hint).not.toHaveBeenCalled();
+});
+
 test('a picture that does not come can be asked for again', async () => {
   const real = onServer;
   onServer = '/nothing-here.png';

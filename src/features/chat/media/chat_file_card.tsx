@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import type { AttachmentState } from '../../../data/media/attachment_cache';
@@ -20,13 +21,14 @@ export function ChatFileCard({ vm: { message, senderKind } }: ChatMessageViewPro
   const fileName = name || message.text || '文件';
   const cache = useProvider(DataProviders.attachmentCache);
   const page = useChatPage();
+  const isShown = useIsShown();
   const state = useAttachment(cache, url);
   const { status } = state;
   const isOnItsWay = LocalMediaUrl.unwrap(url) !== undefined;
   const act = async () => {
     const isHere = status === 'cached';
     const result = await (isHere ? cache.openCached(url, mime) : cache.download(url, fileName));
-    if (!result.ok) page.hint(result.message);
+    if (!result.ok && isShown()) page.hint(result.message);
   };
   return (
     <Pressable

@@ -56,6 +56,7 @@ test('a long press offers what suits the message, and does what is chosen', asyn
   expect([...(menu?.querySelectorAll('button') ?? [])].map((item) => item.textContent)).toEqual([
     '复制',
     '引用回复',
+    '转发',
     '撤回',
     '回滚到此处',
   ]);

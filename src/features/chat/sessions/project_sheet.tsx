@@ -48,6 +48,7 @@ export function ChatProjectSheetBody({
   if (!session) return null;
   const searching = query.trim() !== '';
   const rows = sessionRows(session, options, { searching, now: new Date() });
+  const room = roomFor(frame, popover, searchable ? searchHeight : 0);
   return (
     <div className={styles.sheet} data-popover={popover || undefined}>
       <ChatSwitchHead title={`${peerName}的会话`} popover={popover} />
@@ -71,7 +72,8 @@ export function ChatProjectSheetBody({
       )}
       <div
         className={styles.scroll}
-        style={{ maxHeight: roomFor(frame, popover) - (searchable ? searchHeight : 0) }}
+        // However few a search finds, its field stays where the member writes.
+        style={searchable ? { height: room } : { maxHeight: room }}
       >
         {rows.length > 0 && (
           <ChatSwitchGroup popover={popover}>
@@ -142,11 +144,11 @@ function Tail({ search, searching }: { search: DmProjectOptionSearch; searching:
 }
 
 /** The most height that the rows take; the keyboard is open while the member searches. */
-function roomFor(frame: OverlayFrame, popover: boolean): number {
+function roomFor(frame: OverlayFrame, popover: boolean, searchHeight: number): number {
   const { height, top, bottom, keyboard, compactLandscape } = frame;
   const room = () => {
     if (popover) return Math.min(560, height - top - bottom) - 52;
     return height - (compactLandscape ? 24 + 31 + 50 : top + 10 + 43 + 52);
   };
-  return Math.max(0, room() - keyboard);
+  return Math.max(0, room() - keyboard - searchHeight);
 }
