@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { useProvider } from '../../../core/use_provider';
-import { useValue } from '../../../core/use_value';
+import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { Pressable } from '../../../motion/pressable';
 import { ChatIcon, type ChatIconKind } from '../../../widgets/icons/chat_icon';
@@ -23,7 +23,10 @@ export function FilterBar({
   const row = useRef<HTMLDivElement>(null);
   useSideFades(row);
   const channels = useProvider(DataProviders.channelRepository);
-  const isGroup = channels.channelOf(channelId)?.channelType === 'group';
+  const isGroup = useRead(
+    channels.rowChanges,
+    () => channels.channelOf(channelId)?.channelType === 'group',
+  );
   const { sender, day } = useValue(search.filters);
   const { pickSender, pickDay } = useFilterSheets(search, channelId, inPane);
   return (

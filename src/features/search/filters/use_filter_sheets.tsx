@@ -38,8 +38,8 @@ export function useFilterSheets(search: ChatSearch, channelId: string, inPane: b
       ),
       optionsAt(anchor),
     );
-    // Whoever leaves without a choice has chosen everybody.
-    search.narrow({ sender });
+    // Whoever leaves without a choice has chosen everybody. Where that is nothing new, the results stay as they are.
+    if (sender?.id !== chosen?.id) search.narrow({ sender });
   };
 
   return {

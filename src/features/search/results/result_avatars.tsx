@@ -41,12 +41,15 @@ export function SenderAvatar({
   const contacts = useProvider(DataProviders.contactsRepository);
   const members = useProvider(DataProviders.channelMemberDirectory);
   const mosaics = useProvider(DataProviders.channelMosaicDirectory);
+  const own = useProvider(DataProviders.authStore).value;
   const avatar = useRead(
     contacts.cards.changes,
     () =>
       contacts.avatarOf(senderId) ||
       members.memberOf(channelId, senderId)?.avatar ||
-      mosaics.memberOf(channelId, senderId)?.avatar,
+      mosaics.memberOf(channelId, senderId)?.avatar ||
+      // In a direct chat nobody else knows it.
+      (senderId === own.memberId ? own.avatar : undefined),
   );
   const isAgent = senderType === 'agent';
   return <PersonAvatar id={senderId} name={senderName} isAgent={isAgent} avatar={avatar} />;
