@@ -100,19 +100,25 @@ test('what the member does shows at once, with the counts', async () => {
   expect(laneOfTask(lanes, taskId)).toBeUndefined();
 });
 
-test('a question to the member joins what needs the member, and the tab hears of it', async () => {
-  const task = makeTask('迁移赠送时长');
-  start(server.world, task, me, false);
-  const lanes = await showBoard({ view: 'board', by: 'mission' });
-  const waiting = () => lanes.needsMe.rows?.rows.some(({ taskId }) => taskId === task.taskId);
-  expect(waiting()).toBe(false);
-  const before = news.waitingMe.value;
-  ask(server.world, task, { text: '要迁移吗？', targetId: me });
-  await vi.waitFor(() => expect(waiting()).toBe(true));
-  await vi.waitFor(() => expect(news.waitingMe.value).toBeGreaterThan(before));
-  await projects.replyTaskInput(task.taskId, '要');
-  await vi.waitFor(() => expect(waiting()).toBe(false));
-});
+test.each<ProjectLaneQuery>([
+  { view: 'board', by: 'mission' },
+  { view: 'board', status: 'in_progress' },
+])(
+  'a question to the member joins what needs the member, and the tab hears of it',
+  async (query) => {
+    const task = makeTask('迁移赠送时长');
+    start(server.world, task, me, false);
+    const lanes = await showBoard(query);
+    const waiting = () => lanes.needsMe.rows?.rows.some(({ taskId }) => taskId === task.taskId);
+    expect(waiting()).toBe(false);
+    const before = news.waitingMe.value;
+    ask(server.world, task, { text: '要迁移吗？', targetId: me });
+    await vi.waitFor(() => expect(waiting()).toBe(true));
+    await vi.waitFor(() => expect(news.waitingMe.value).toBeGreaterThan(before));
+    await projects.replyTaskInput(task.taskId, '要');
+    await vi.waitFor(() => expect(waiting()).toBe(false));
+  },
+);
 
 test('everybody who watches a record shares one request, and a later one sees it at once', async () => {
   const seen: string[] = [];
@@ -164,4 +170,29 @@ test('the next member finds nothing of the one before', async () => {
   ]);
   await news.handleConnectionState();
   expect(seen).not.toHaveBeenCalled();
+});
+
+test('what happens right after the answer to the member is not taken for its echo', async () => {
+  const task = makeTask('核对账单');
+  start(server.world, task, me, false);
+  ask(server.world, task, { text: '含税吗？', targetId: me });
+  const lanes = await showBoard({ view: 'group' });
+  const isOpen = () =>
+    lanes.shown?.groups.some(({ open }) => open.rows.some(({ taskId }) => taskId === task.taskId));
+  expect(isOpen()).toBe(true);
+  await projects.replyTaskInput(task.taskId, '含');
+  await vi.waitFor(() => expect(lanes.shown?.loading).toBe(false));
+  complete(server.world, task, server.world.user(me), '核对完了');
+  await vi.waitFor(() => expect(isOpen()).toBe(false));
+});
+
+test('an unfolded group goes on to show what its assignee has done', async () => {
+  const task = makeTask('寄出样品');
+  start(server.world, task, me, false);
+  const lanes = await showBoard({ view: 'group' });
+  const group = () =>
+    lanes.shown?.groups.find(({ assigneeId }) => assigneeId === task.assigneeId) ?? expect.fail();
+  await lanes.more(group().terminal);
+  complete(server.world, task, server.world.user(me), '寄了');
+  await vi.waitFor(() => expect(group().terminal.rows[0]?.taskId).toBe(task.taskId));
 });

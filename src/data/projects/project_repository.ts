@@ -204,14 +204,14 @@ export class ProjectRepository extends ProjectReads {
   }
 
   #onPush(envelope: ClientProjectChangedEnvelope): void {
-    const { projectId, reason, bulk, taskIds, assignees, missionIds, today } = envelope;
+    const { projectId, reason, bulk, taskIds, assignees, missionIds, today, countsAt } = envelope;
     if (reason === 'local_env_changed') {
       void this.localEnvs.get(projectId)?.reloadIfWatched();
       return;
     }
     const { countsMoved, waitingChanged } = this.#applyCounts(envelope);
     const lanes = this.laneStores.get(projectId);
-    const push = { bulk, taskIds, assignees, missionIds, countsMoved };
+    const push = { bulk, taskIds, assignees, missionIds, countsMoved, at: countsAt };
     const bringsMine = reason === 'task_changed' && lanes?.applyTaskPush(push);
     if (reason === 'mission_changed') lanes?.applyMissionPush(missionIds);
     if (waitingChanged && !bringsMine) this.#homesToReload.add(projectId);
@@ -280,6 +280,7 @@ export class ProjectRepository extends ProjectReads {
       for (const list of lists.values()) list.refreshIfActive();
     }
     for (const lanes of this.laneStores.values()) lanes.resync();
+    this.#homesToReload.clear();
   }
 
   #onLogout(): void {

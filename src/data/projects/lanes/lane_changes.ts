@@ -1,3 +1,4 @@
+import { isByMission } from '../../../protocol/project_lane';
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import type { LaneBoard } from './lane_board';
 import { placeRow, withoutRow } from './lane_order';
@@ -15,6 +16,8 @@ export interface TaskPush {
   readonly missionIds?: readonly string[];
   /** The project's counts changed too. */
   readonly countsMoved?: boolean;
+  /** When the server sent it, by its own clock. */
+  readonly at?: number;
 }
 
 interface Echo {
@@ -38,6 +41,8 @@ export class LaneChanges {
   #isPumping = false;
   /** Tasks that the member has just changed: the server will tell of them once more. */
   readonly #echoes = new Map<string, Echo>();
+  /** Tasks that everything was loaded again for, and the time of the push that told of them. */
+  readonly #followed = new Map<string, number>();
   readonly #excerptAsked = new Set<string>();
 
   constructor(board: LaneBoard, missions: MissionLanes, needsMe: NeedsMeRows) {
@@ -49,31 +54,32 @@ export class LaneChanges {
   /** See `ProjectLaneStore.applyTaskPush`. */
   applyTaskPush(push: TaskPush): boolean {
     const { shown } = this.#board;
-    if (!shown?.loaded) return false;
-    const { bulk, taskIds = [], missionIds = [], assignees = [], countsMoved = true } = push;
+    if (!shown || !(shown.loaded || shown.loading)) return false;
+    const { bulk, taskIds = [], missionIds = [], assignees = [], countsMoved = true, at } = push;
     const { view } = shown.query;
-    const isNamed = !bulk && taskIds.length > 0;
+    const changed = bulk || taskIds.length === 0 ? undefined : new Set(taskIds);
     const tellsMine = view === 'board' && shown.waitingMeKnown;
-    if (view !== 'board' && (countsMoved || !isNamed || this.#needsMe.has(taskIds))) {
-      void this.#needsMe.refresh(isNamed ? new Set(taskIds) : undefined);
+    const needsLoad = !changed || !takesRows(shown);
+    const bringsNeedsMe = view === 'board' && needsLoad;
+    if (!bringsNeedsMe && (countsMoved || !changed || this.#needsMe.has(taskIds))) {
+      void this.#needsMe.refresh(changed);
     }
-    if (isNamed) {
-      if (this.#isEcho(taskIds, countsMoved)) return tellsMine;
-      if (!countsMoved && this.#touchesHeadsOnly(shown, taskIds, missionIds)) {
-        this.#missions.wantHeads(missionIds);
-        return false;
-      }
-      if (view === 'group' || shown.byMission) {
-        this.#board.reload(new Set(taskIds));
-        return tellsMine;
-      }
-      for (const id of [...taskIds, ...rowsAfter(shown, taskIds, assignees)]) this.#pending.add(id);
-      if (this.#pending.size <= mostRows) {
-        void this.#pumpRows();
-        return false;
-      }
-      this.#pending.clear();
+    if (changed && this.#isEcho(taskIds, countsMoved)) return tellsMine;
+    if (changed && !countsMoved && this.#touchesHeadsOnly(shown, taskIds, missionIds)) {
+      this.#missions.wantHeads(missionIds);
+      return false;
     }
+    if (needsLoad) {
+      if (at !== undefined) for (const id of taskIds) this.#followed.set(id, at);
+      this.#board.reload(changed);
+      return tellsMine;
+    }
+    for (const id of [...taskIds, ...rowsAfter(shown, taskIds, assignees)]) this.#pending.add(id);
+    if (this.#pending.size <= mostRows) {
+      void this.#pumpRows();
+      return false;
+    }
+    this.#pending.clear();
     this.#board.reload(undefined);
     return tellsMine;
   }
@@ -96,13 +102,21 @@ export class LaneChanges {
     if (headsOnly) {
       this.#expectEcho(taskId, false);
       this.#missions.wantHeads([missionId]);
-    } else if (shown.query.view === 'group' || shown.byMission) {
-      this.#expectEcho(taskId, true);
-      this.#board.reload(new Set([taskId]));
+    } else if (!takesRows(shown)) {
+      // The push is often faster than the answer: then the next one tells of something new.
+      if ((this.#followed.get(taskId) ?? -1) < task.updatedAt) {
+        this.#expectEcho(taskId, true);
+        this.#board.reload(new Set([taskId]));
+      }
     } else {
       this.#place([task], { derive: true, force: created });
     }
     this.#board.notify();
+  }
+
+  /** A load has ended: what changed meanwhile may be missing in it. */
+  onLoaded(): void {
+    void this.#pumpRows();
   }
 
   #expectEcho(taskId: string, full: boolean): void {
@@ -141,7 +155,7 @@ export class LaneChanges {
     if (this.#isPumping) return;
     this.#isPumping = true;
     const { client, projectId, closed } = this.#board;
-    while (this.#pending.size > 0 && !closed.aborted) {
+    while (this.#pending.size > 0 && !closed.aborted && !this.#board.shown?.loading) {
       const ids = [...this.#pending].slice(0, mostRows);
       for (const id of ids) this.#pending.delete(id);
       // What could not be read stays as it is until the next change.
@@ -149,7 +163,7 @@ export class LaneChanges {
       if (!reply || closed.aborted) continue;
       this.#board.takeRefs(reply.refs);
       const { shown } = this.#board;
-      if (!shown?.loaded || shown.query.view === 'group') continue;
+      if (!shown || !takesRows(shown)) continue;
       this.#place(reply.rows);
       this.#board.update(shown.query, (state) => reply.missing.reduce(withoutTask, state));
       this.#board.notify();
@@ -160,7 +174,7 @@ export class LaneChanges {
 
   #place(tasks: readonly ProjectTaskView[], options?: { derive?: boolean; force?: boolean }): void {
     const { shown } = this.#board;
-    if (!shown) return;
+    if (!shown || !takesRows(shown)) return;
     this.#board.update(shown.query, (state) => {
       const placed = new Set<string>();
       let next = state;
@@ -181,10 +195,15 @@ export class LaneChanges {
     if (this.#excerptAsked.has(newest.taskId)) return;
     this.#excerptAsked.add(newest.taskId);
     const task = await client.getProjectTask(newest.taskId).catch(() => undefined);
-    if (!task || closed.aborted || !this.#board.shown?.loaded) return;
+    if (!task || closed.aborted) return;
     this.#place([task], { derive: true });
     this.#board.notify();
   }
+}
+
+/** Whether a changed row finds its place by itself: not so where assignees or missions have lanes of their own. */
+function takesRows({ loaded, query, byMission }: ProjectLaneState): boolean {
+  return query.view !== 'group' && !(loaded ? byMission : isByMission(query));
 }
 
 function withPatchedNeedsMe(

@@ -1,8 +1,8 @@
-import type {
+import {
   ProjectLaneData,
-  ProjectLaneGroupData,
-  ProjectLaneScreen,
-  ProjectMissionLaneHead,
+  type ProjectLaneGroupData,
+  type ProjectLaneScreen,
+  type ProjectMissionLaneHead,
 } from '../../../protocol/project_lane';
 import {
   laneRows,
@@ -16,6 +16,9 @@ import {
 
 /** The tasks that are known to have changed; undefined when anything may have. */
 export type ChangedTasks = ReadonlySet<string> | undefined;
+
+/** Boards may come without the lane that is folded. */
+const noneCancelled = ProjectLaneData.of({ key: 'cancelled' });
 
 /** The state after a first load, with what the member had paged in or unfolded besides. */
 export function landed(
@@ -39,7 +42,7 @@ export function landed(
     stale: false,
     error: undefined,
     placed: new Set(),
-    lanes: hasFold ? [...lanes, laneRows({ key: 'cancelled', opened: false })] : lanes,
+    lanes: hasFold ? [...lanes, landedLane(state, noneCancelled, changed)] : lanes,
     groups: reply.groups.map((data) => landedGroup(state, data, changed)),
     nextGroupCursor: reply.nextGroupCursor,
     needsMe:
@@ -94,7 +97,10 @@ export function landedGroup(
       changed,
     ),
     terminal: old
-      ? withoutTasks(old.terminal, changed ?? new Set())
+      ? {
+          ...withoutTasks(old.terminal, changed ?? new Set()),
+          outdated: old.terminal.outdated || !changed || endedOf(old) !== endedOf({ counts }),
+        }
       : laneRows({ key: terminalKey, assignee, opened: false }),
   };
 }
@@ -150,9 +156,13 @@ function landedLane(
   const old = state.lanes.find((lane) => lane.key === key);
   const isFold = key === 'cancelled' && rows.length === 0 && cursor === undefined;
   if (isFold && view === 'board' && !status) {
-    return old?.opened ? old : laneRows({ key, opened: false });
+    return old ? { ...old, outdated: true } : laneRows({ key, opened: false });
   }
   return withTail(laneRows({ key, rows, cursor }), old, changed);
+}
+
+function endedOf({ counts }: Pick<ProjectLaneGroup, 'counts'>): number {
+  return counts.done + counts.cancelled;
 }
 
 function isCancelledLane({ key }: ProjectLaneRows): boolean {

@@ -21,6 +21,8 @@ export interface ProjectLaneRows {
   readonly loadingMore: boolean;
   /** It has further pages than the first, which stay when only some tasks changed. */
   readonly paged: boolean;
+  /** A load, which comes without the rows of folds, has left these behind. */
+  readonly outdated: boolean;
 }
 
 /** The tasks of one assignee. */
@@ -52,8 +54,6 @@ export interface ProjectLaneState {
   readonly stale: boolean;
   /** Moves on with each load, which leaves earlier pages behind. */
   readonly generation: number;
-  /** Counts the pages that were appended. */
-  readonly pageSeq: number;
 
   readonly lanes: readonly ProjectLaneRows[];
   /** Rows that the last change put into a lane. */
@@ -87,7 +87,6 @@ export function newLaneState(query: ProjectLaneQuery): ProjectLaneState {
     loading: false,
     stale: false,
     generation: 0,
-    pageSeq: 0,
     lanes: [],
     placed: new Set(),
     groups: [],
@@ -106,7 +105,7 @@ export function newLaneState(query: ProjectLaneQuery): ProjectLaneState {
 export function laneRows(
   lane: Pick<ProjectLaneRows, 'key'> & Partial<ProjectLaneRows>,
 ): ProjectLaneRows {
-  return { rows: [], opened: true, loadingMore: false, paged: false, ...lane };
+  return { rows: [], opened: true, loadingMore: false, paged: false, outdated: false, ...lane };
 }
 
 export function laneOf(state: ProjectLaneState, key: string): ProjectLaneRows | undefined {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import {
   ProjectLanePage,
+  ProjectLaneRowsResult,
   ProjectLaneScreen,
   ProjectMissionLanes,
 } from '../../../protocol/project_lane';
@@ -49,6 +50,26 @@ test('however often a load is asked for while one runs, one more follows', async
   void lanes.refresh();
   await settled();
   expect(client.getTaskLanes).toHaveBeenCalledTimes(2);
+});
+
+test('what changes while the first load is on its way is read after it', async () => {
+  const done = { ...task('a'), status: 'done', summary: '好了', updatedAt: 2 };
+  const lanesOf = (...rows: object[]) => [
+    { key: 'open', rows },
+    { key: 'done', rows: [] },
+  ];
+  client.getTaskLanes.mockResolvedValue(ProjectLaneScreen.fromJson({ lanes: lanesOf(task('a')) }));
+  client.getTaskRows.mockResolvedValue(ProjectLaneRowsResult.fromJson({ rows: [done] }));
+  lanes.show({ view: 'list' });
+  lanes.applyTaskPush({ bulk: false, taskIds: ['a'] });
+  await settled();
+  expect(lanes.shown?.lanes.map(({ rows }) => rows.length)).toEqual([0, 1]);
+  expect(client.getTaskLanes).toHaveBeenCalledOnce();
+
+  lanes.show(byMission);
+  lanes.applyTaskPush({ bulk: false, taskIds: ['a'] });
+  await settled();
+  expect(client.getMissionBoard).toHaveBeenCalledTimes(2);
 });
 
 test('the missions that were open the last time come with the first board, the others after it', async () => {
@@ -133,4 +154,17 @@ test('further pages stay when some tasks changed, and a forgotten cursor starts 
   expect(await lanes.more(lane())).toBe(true);
   await settled();
   expect(rows()).toEqual(['a']);
+});
+
+test('cancelled tasks stay unfolded when the board is loaded again, and are read again too', async () => {
+  lanes.show(byMission);
+  await settled();
+  const cancelled = () => lanes.shown?.lanes.find(({ key }) => key === 'cancelled');
+  const pageOf = (...ids: string[]) => ProjectLanePage.fromJson({ rows: ids.map(task) });
+  client.pageOtherLane.mockResolvedValueOnce(pageOf('a'));
+  await lanes.more(cancelled() ?? expect.fail());
+  client.pageOtherLane.mockResolvedValueOnce(pageOf('b', 'a'));
+  lanes.applyTaskPush({ bulk: false, taskIds: ['b'] });
+  await settled();
+  expect(cancelled()?.rows.map(({ taskId }) => taskId)).toEqual(['b', 'a']);
 });

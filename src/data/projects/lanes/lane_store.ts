@@ -38,6 +38,7 @@ interface QueuedLoad {
 
 const mostStates = 4;
 const longestRecall = 50;
+const mostReopened = 200;
 
 /**
  * The task board of one project: a state for each way of looking at it, of which the shown one is kept up to date. The
@@ -160,11 +161,11 @@ export class ProjectLaneStore extends ChangeNotifier {
     this.notify();
     return this.#page(query, async () => {
       const page = await this.#fetchPage(shown, current);
-      if (this.#end.signal.aborted) return;
-      this.#takeRefs(page.refs);
-      if (this.stateOf(query)?.generation !== generation) return;
-      change((rows) => ({ ...withPage(rows, page), paged: rows.opened }));
-      this.#update(query, (state) => ({ ...state, pageSeq: state.pageSeq + 1 }));
+      // The first page of a fold continues nothing: it fits whatever was loaded meanwhile.
+      const before = current.opened ? generation : this.stateOf(query)?.generation;
+      this.#landPage(query, before, page, (state) =>
+        withLane(state, lane, (rows) => ({ ...withPage(rows, page), paged: rows.opened })),
+      );
     }).finally(() => {
       change((rows) => ({ ...rows, loadingMore: false }));
       this.notify();
@@ -238,9 +239,10 @@ export class ProjectLaneStore extends ChangeNotifier {
   applyMissionPush(missionIds: readonly string[] = []): void {
     const { shown } = this;
     this.markStale((state) => state.byMission && (state !== shown || this.#viewers === 0));
-    if (this.#viewers === 0 || !shown?.loaded || !shown.byMission) return;
-    if (missionIds.length > 0 && !shown.loading) this.missions.wantHeads(missionIds);
-    else this.#reload(new Set());
+    if (this.#viewers === 0 || !shown || !isByMission(shown.query)) return;
+    // What is on its way already may be older.
+    if (shown.loading || (shown.byMission && missionIds.length === 0)) this.#reload(new Set());
+    else if (shown.byMission) this.missions.wantHeads(missionIds);
   }
 
   /** The member changed a task. The status that it had on the board before, if it was there. */
@@ -304,6 +306,7 @@ export class ProjectLaneStore extends ChangeNotifier {
     const queued = this.#queued.get(key);
     this.#queued.delete(key);
     if (queued) void this.#load(query, queued.changed);
+    this.#changes.onLoaded();
     this.notify();
   }
 
@@ -322,6 +325,9 @@ export class ProjectLaneStore extends ChangeNotifier {
   ): void {
     const state = this.#update(query, (old) => landed(old, reply, load));
     if (!state) return;
+    for (const lane of everyLane(state)) {
+      if (lane.opened && lane.outdated) void this.#reopen(state, lane);
+    }
     if (query.view === 'board') {
       if (reply.missionLanes || reply.needsMe) this.needsMe.land(state.needsMe);
       if (reply.waitingMe !== undefined) {
@@ -334,21 +340,40 @@ export class ProjectLaneStore extends ChangeNotifier {
   /** What a further page adds to a state, unless that was loaded anew meanwhile. */
   #landPage(
     query: ProjectLaneQuery,
-    generation: number,
-    { refs }: ProjectLaneScreen,
+    generation: number | undefined,
+    { refs }: Pick<ProjectLaneScreen, 'refs'>,
     add: (state: ProjectLaneState) => ProjectLaneState,
   ): ProjectLaneState | undefined {
     if (this.#end.signal.aborted) return undefined;
     this.#takeRefs(refs);
     if (this.stateOf(query)?.generation !== generation) return undefined;
-    return this.#update(query, (state) => ({ ...add(state), pageSeq: state.pageSeq + 1 }));
+    return this.#update(query, add);
   }
 
-  #fetchPage({ byMission }: ProjectLaneState, lane: ProjectLaneRows) {
+  /** Reads an open fold again, as far as it was loaded. */
+  async #reopen(state: ProjectLaneState, fold: ProjectLaneRows): Promise<void> {
+    const { query, generation } = state;
+    const limit = Math.min(mostReopened, Math.max(LaneLimits.firstOfFold, fold.rows.length));
+    const page = await this.#fetchPage(state, { ...fold, cursor: undefined }, limit).catch(
+      // The next load tries again.
+      () => undefined,
+    );
+    if (!page) return;
+    const fresh = { rows: page.rows, cursor: page.nextCursor, outdated: false };
+    this.#landPage(query, generation, page, (now) =>
+      withLane(now, fold, (lane) => ({ ...lane, ...fresh })),
+    );
+    this.notify();
+  }
+
+  #fetchPage(
+    { byMission }: ProjectLaneState,
+    lane: ProjectLaneRows,
+    limit = lane.opened ? LaneLimits.pageOf(lane.key) : LaneLimits.firstOfFold,
+  ) {
     const { client, projectId } = this.#setup;
     const { signal } = this.#end;
-    const { key, assignee, missionId, cursor, opened } = lane;
-    const limit = opened ? LaneLimits.pageOf(key) : LaneLimits.firstOfFold;
+    const { key, assignee, missionId, cursor } = lane;
     const page = { lane: key, cursor, limit, signal };
     if (missionId !== undefined) return client.pageMissionLane({ projectId, missionId, ...page });
     const isOther = byMission && assignee === undefined && key !== 'needsMe';

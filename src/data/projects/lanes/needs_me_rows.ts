@@ -11,8 +11,8 @@ import { laneRows, type ProjectLaneRows, withPage } from './lane_state';
 const pageLength = 10;
 
 /**
- * The tasks that wait for the member. The board brings them; this copy is for the views that come without, and
- * follows the changes there.
+ * The tasks that wait for the member. Boards bring them; in the views that come without, this list follows the changes
+ * by itself.
  */
 export class NeedsMeRows {
   /** Tasks that came with a further page. */
@@ -27,10 +27,7 @@ export class NeedsMeRows {
   }
 
   get rows(): ProjectLaneRows | undefined {
-    const { shown } = this.#board;
-    const isOwn =
-      shown?.loaded && shown.query.view === 'board' && (shown.byMission || shown.needsMe);
-    return (isOwn && shown.needsMe) || this.#rows;
+    return this.#rows;
   }
 
   /** A board has come, with or without such tasks. */
@@ -103,16 +100,13 @@ export class NeedsMeRows {
     }
   }
 
-  /** Changes the list that `rows` gives, in both places where it may stand. */
+  /** Changes the list, also in the shown board, which keeps further pages when it is loaded again. */
   #change(change: (rows: ProjectLaneRows) => ProjectLaneRows): void {
+    if (!this.#rows) return;
+    const needsMe = change(this.#rows);
+    this.#rows = needsMe;
     const { shown } = this.#board;
-    const current = this.rows;
-    if (!current) return;
-    const next = change(current);
-    if (current === this.#rows) this.#rows = next;
-    if (shown && current === shown.needsMe) {
-      this.#board.update(shown.query, (state) => ({ ...state, needsMe: next }));
-    }
+    if (shown?.needsMe) this.#board.update(shown.query, (state) => ({ ...state, needsMe }));
     this.#board.notify();
   }
 }

@@ -1,8 +1,11 @@
 import type { ReactNode } from 'react';
+import { useProvider } from '../../../core/use_provider';
+import * as DataProviders from '../../../data/data_providers';
 import { laneOf, type ProjectLaneRows } from '../../../data/projects/lanes/lane_state';
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import { ProjectTaskCard } from '../cards/project_task_card';
 import { ProjectLaneLoadingRow, ProjectLaneMore } from '../marks/project_lane_more';
+import { askedOf } from '../needs_me/project_card_asks';
 import { FoldButton } from './fold_button';
 import * as ProjectBoardStage from './project_board_stage';
 import styles from './project_task_board.module.css';
@@ -20,6 +23,7 @@ export function ProjectTaskBoard({
   names: { personOf, missionTitleOf },
   onOpen,
 }: TaskViewProps) {
+  const { memberId = '' } = useProvider(DataProviders.authStore).value;
   useCreatedTask(state, slot);
   const stages = ProjectBoardStage.filledStages(state, counts);
   const cancelledCount = ProjectBoardStage.cancelledCount(state, counts);
@@ -35,6 +39,7 @@ export function ProjectTaskBoard({
           assignee={task.assigneeId ? personOf(task.assigneeId) : undefined}
           missionTitle={task.missionId && missionTitleOf(task.missionId)}
           withSummary={withSummary}
+          ask={askedOf(task, { myId: memberId, nameOf: (id) => personOf(id).name })}
           onOpen={onOpen}
         />
       </TaskSlot>

@@ -1,6 +1,8 @@
+import { useRef } from 'react';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { apiMessage } from '../../../data/projects/project_failure';
+import { useMuted } from '../../../motion/motion_scope';
 import { usePage, useRootStack } from '../../../motion/pages/page_context';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -31,13 +33,19 @@ export function ProjectNavButtons({ controller }: { controller: ProjectDetailCon
   const root = useRootStack();
   const toast = useToast();
   const isShown = useIsShown();
+  const covered = useMuted();
+  const isEditing = useRef(false);
   const edit = async () => {
+    if (isEditing.current) return;
+    isEditing.current = true;
     try {
       const project = await repository.fetchCard(projectId);
-      if (isShown()) await openProjectForm(root, project);
+      // Not over what the member has opened meanwhile.
+      if (isShown() && !covered.value) await openProjectForm(root, project);
     } catch (error) {
       toast.show('alert', apiMessage(error) ?? refreshFailText, { failed: true });
     }
+    isEditing.current = false;
   };
   return (
     <span className={styles.buttons}>

@@ -14,16 +14,22 @@ export interface CardAskFacts {
   onTakeOver(taskId: string): void;
 }
 
+/** Only who is asked. */
+export function askedOf(
+  task: ProjectTaskView,
+  { myId, nameOf }: Pick<CardAskFacts, 'myId' | 'nameOf'>,
+): ProjectCardAsk | undefined {
+  const ask = ProjectTaskLogic.askWord(task, myId, nameOf);
+  return ask && { word: ask.word, highlight: ask.mine || !task.waitingTargetId };
+}
+
 /** What the card of a task tells of its question; nothing when there is none. */
 export function cardAskOf(task: ProjectTaskView, facts: CardAskFacts): ProjectCardAsk | undefined {
-  const ask = ProjectTaskLogic.askWord(task, facts.myId, facts.nameOf);
+  const ask = askedOf(task, facts);
   if (!ask) return undefined;
-  const { taskId, waitingTargetId, waitingSince, questionPreview, inputRouteLite } = task;
+  const { taskId, waitingSince, questionPreview, inputRouteLite } = task;
   const isCoordinators = waitingCoordinator(task);
-  const isForAnyone = !waitingTargetId;
-  if (!isCoordinators && (ask.mine || isForAnyone || !questionPreview)) {
-    return { word: ask.word, highlight: ask.mine || isForAnyone };
-  }
+  if (!isCoordinators && (ask.highlight || !questionPreview)) return ask;
   return {
     word: ask.word,
     highlight: false,

@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from 'react';
+import { useRef, useState } from 'react';
 import { ContentSwap } from '../../../motion/content_swap';
 import { ExitHold } from '../../../motion/exit_out';
 import { FoldReveal } from '../../../motion/fold';
@@ -31,12 +31,12 @@ export function ProjectNeedsMeCard({
   onOpenCard: () => void;
   onOpenTask: () => void;
   onFocus: (face: HTMLElement) => void;
-  /** Answers whether the answer went out. */
-  onSend: () => Promise<boolean>;
+  onSend: () => void;
 }) {
   const { ask, draft, question, isOpen, sent } = item;
   const { taskId, title, inputOptions } = ask.task;
   const body = useRef<HTMLDivElement>(null);
+  const [height, setHeight] = useState<number>();
   const name = person?.name ?? '未指派';
   return (
     <section
@@ -53,7 +53,8 @@ export function ProjectNeedsMeCard({
           onClick={onOpenCard}
         />
       )}
-      <div ref={body} className={styles.body}>
+      {/* The few words that were sent don't make it shorter than it was with the answer. */}
+      <div ref={body} className={styles.body} style={{ minHeight: sent && height }}>
         <Pressable
           kind="chrome"
           className={styles.head}
@@ -88,7 +89,10 @@ export function ProjectNeedsMeCard({
                 options={inputOptions}
                 open={isOpen}
                 onFocus={onFocus}
-                onSend={() => void keepingHeight(body, onSend)}
+                onSend={() => {
+                  setHeight(body.current?.offsetHeight);
+                  onSend();
+                }}
               />
             )}
           </ContentSwap>
@@ -109,13 +113,4 @@ function Via({ via: { text, note, alert } }: { via: NeedsMeText.ProjectViaLine }
       {note && `：${note}`}
     </p>
   );
-}
-
-/** The few words that were sent don't make the card shorter than it was with the answer. */
-async function keepingHeight(
-  { current: body }: RefObject<HTMLElement | null>,
-  send: () => Promise<boolean>,
-): Promise<void> {
-  if (body) body.style.minHeight = `${body.offsetHeight}px`;
-  if (!(await send()) && body) body.style.minHeight = '';
 }

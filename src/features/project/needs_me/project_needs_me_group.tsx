@@ -32,7 +32,6 @@ export function ProjectNeedsMeGroup({
     const isOut = await queue.send(taskId);
     if (isOut === false && isShown())
       toast.show('alert', '没能发出回答，请检查网络后重试', { failed: true });
-    return isOut === true;
   };
   return items.map((item) => {
     const { ask, route, isBorn, isLeaving } = item;
@@ -47,7 +46,7 @@ export function ProjectNeedsMeGroup({
             onOpenCard={() => queue.open(taskId)}
             onOpenTask={() => onOpen(taskId)}
             onFocus={makeRoom}
-            onSend={() => send(taskId)}
+            onSend={() => void send(taskId)}
           />
         </div>
       </RowCollapse>

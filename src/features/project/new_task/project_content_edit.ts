@@ -30,7 +30,7 @@ export class ProjectContentEdit {
     this.body = task.content;
   }
 
-  /** Whether its assignee has begun with the task: then nothing can be saved any more. */
+  /** Whether the task has begun, or even ended: then nothing can be saved any more. */
   get started(): boolean {
     return this.stale.value?.reason === 'started';
   }

@@ -64,8 +64,9 @@ export function useContentEdit(
       if (!patch || !edit) return;
       const result = await actions.saveContent(patch);
       if (!isShown() || current.current !== edit) return;
+      // What was typed stays, so that it can at least be copied.
       if (result.kind === 'stale') edit.rejected(result.stale);
-      else if (result.kind === 'saved' || result.kind === 'ended') show(undefined);
+      else if (result.kind === 'saved') show(undefined);
     },
     cancel: async (button) => {
       if (controller.busy.value || !edit) return;

@@ -9,9 +9,9 @@ import { failTextOf } from '../project_task_fail_text';
 import { isOpen } from './task_act_rule';
 import type { TaskRunner } from './task_runner';
 
-/** `ended`: the task was done or cancelled meanwhile. `skipped`: something else was going on. */
+/** `skipped`: something else was going on. */
 export type ContentSaved =
-  | { readonly kind: 'saved' | 'failed' | 'skipped' | 'ended' }
+  | { readonly kind: 'saved' | 'failed' | 'skipped' }
   | { readonly kind: 'stale'; readonly stale: ProjectTaskEditStale };
 
 /** Saves what the member made of the task's text, unless somebody was faster. */
@@ -47,5 +47,7 @@ async function refused(
   if (!own) return { kind: 'failed' };
   await controller.refresh();
   const { task } = controller;
-  return { kind: task && !isOpen(task.status) ? 'ended' : 'failed' };
+  if (!task || isOpen(task.status)) return { kind: 'failed' };
+  // Done or cancelled meanwhile: too late for good, as after a start.
+  return { kind: 'stale', stale: { reason: 'started', message: own, task } };
 }

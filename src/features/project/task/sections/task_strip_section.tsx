@@ -42,9 +42,11 @@ function StatusCell({ strip }: { strip: TaskStrip }) {
       aria-label={queuePos ? `状态：排队中，第 ${queuePos} 位` : undefined}
     >
       <div className={styles.caption}>状态</div>
-      <div className={styles.value} data-testid="task-strip-status-val">
-        <StatusMark strip={strip} />
-        <TextSwap text={ask?.title ?? TaskStatusLook.text(status)} className={styles.word} />
+      <div className={styles.status} data-testid="task-strip-status-val">
+        <div className={styles.value}>
+          <StatusMark strip={strip} />
+          <TextSwap text={ask?.title ?? TaskStatusLook.text(status)} className={styles.word} />
+        </div>
         <ProjectSwarmMarks.Concurrent count={concurrent} />
       </div>
       <ProjectQueueNote
