@@ -83,6 +83,31 @@ test('a locked app shows and does nothing until the PIN is right', async () => {
   await lockPage(page).waitFor({ state: 'detached' });
 });
 
+test('who leaves the app while it opens can unlock it again', async () => {
+  const page = await app.open();
+  await turnOn(page);
+  await leaveFor(page, 60);
+  await lockPage(page).waitFor();
+  await page.evaluate(() => {
+    const show = (state: string) => {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    };
+    const opening = new MutationObserver(() => {
+      opening.disconnect();
+      const { now } = Date;
+      show('hidden');
+      Date.now = () => now() + 60_000;
+      setTimeout(() => show('visible'));
+    });
+    opening.observe(document, { subtree: true, attributeFilter: ['data-leaving'] });
+  });
+  await enter(page, '1234');
+  await page.getByLabel('已输入 4 位，共 4 位').waitFor({ state: 'detached' });
+  await enter(page, '1234');
+  await lockPage(page).waitFor({ state: 'detached' });
+});
+
 test('who has forgotten the PIN is signed out, but not without being asked', async () => {
   const page = await app.open();
   await turnOn(page);

@@ -42,6 +42,13 @@ test('a friend is found by the letters, and the way back leads to the same place
   await friend.tap({ trial: true });
 });
 
+test('a chat that the list has not come to yet tells whom it is with', async () => {
+  const page = await openContacts();
+  await page.getByTestId('fr-u_025').tap();
+  await page.getByPlaceholder('发消息…').waitFor();
+  await page.getByRole('heading', { name: app.server.world.user('u_025').name }).waitFor();
+});
+
 test('contacts that could not be loaded are tried again', async () => {
   const { faults } = app.server;
   faults.cut('/api/friends/index');
@@ -123,4 +130,12 @@ test('on a tablet an organisation stands beside the contacts, and then the chat 
   await colleague.tap();
   await page.getByPlaceholder('发消息…').waitFor();
   expect(await entry.getAttribute('aria-current')).toBeNull();
+
+  // The second time, the chat is still open behind the organisation.
+  for (const _ of ['first', 'second']) {
+    await entry.tap();
+    await page.getByRole('heading', { name: '待审批' }).waitFor();
+    await page.getByTestId('ag-agent_aqi').tap();
+    await page.getByPlaceholder('发消息…').waitFor();
+  }
 });

@@ -74,7 +74,7 @@ test('a task that cannot be loaded is tried again; without a network the last of
   await status(page).waitFor();
 });
 
-test('changes of the text are not lost on the way back', async () => {
+test('changes of the text are lost neither on the way back nor with the end of the task', async () => {
   const { next } = seedTask('校庆');
   const page = await app.open();
   await openTask(page, next, '校庆');
@@ -82,6 +82,10 @@ test('changes of the text are not lost on the way back', async () => {
   await page.getByTestId('task-content-body').fill('横版，\n竖版也要');
   await page.goBack();
   await page.getByRole('button', { name: '继续编辑' }).tap();
+  next.status = 'cancelled';
+  app.server.faults.fail('PATCH /api/tasks/:taskId', 400, { error: '任务已经结束' }, 1);
+  await page.getByTestId('task-content-save').tap();
+  await page.getByTestId('task-content-error').getByText('任务已经结束').waitFor();
   expect(await page.getByTestId('task-content-body').inputValue()).toContain('竖版也要');
   await page.getByTestId('contacts-nav-back').last().tap();
   await page.getByTestId('task-content-discard').tap();

@@ -103,8 +103,9 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
     // Nobody waits for the answer any more.
     if (task.question) task.workingSince = Date.now();
     task.question = undefined;
+    if (task.status === 'queued') task.status = 'todo';
     tellTask(world, task, member.id, 'reassigned', { fromId, targetId: assigneeId });
-    if (task.status === 'todo') enqueue(world, task, member);
+    enqueue(world, task, member);
   }
 
   function act(task: Task, action: string, body: Body, member: User): void {

@@ -32,9 +32,9 @@ export const newTask = (world: World, given: NewTask): Task => {
   return task;
 };
 
-/** Puts a task that has an assignee into the queue; agents begin at once when they are free. */
+/** Puts an agent's task into its queue; it begins at once when it is free. People choose for themselves. */
 export function enqueue(world: World, task: Task, by: User): void {
-  if (!task.assigneeId || task.status !== 'todo') return;
+  if (!task.assigneeId || !world.agents.has(task.assigneeId) || task.status !== 'todo') return;
   task.status = 'queued';
   task.queueOrder = Date.now();
   tellTask(world, task, by.id, 'queued', { queuePosition: 1 });

@@ -31,7 +31,8 @@ export function seedTask(world: World, random: Random, given: Given): Task {
 
 function assigneeFor(status: TaskStatus, random: Random): string | undefined {
   if (status === 'todo') return undefined;
-  return random.pick(status === 'in_progress' ? WORKERS : [...WORKERS, ...PEOPLE]);
+  const isAgents = status === 'in_progress' || status === 'queued';
+  return random.pick(isAgents ? WORKERS : [...WORKERS, ...PEOPLE]);
 }
 
 function finish(world: World, random: Random, task: Task): void {
@@ -85,7 +86,7 @@ function run(world: World, random: Random, task: Task): void {
   const fate = random.next();
   if (fate < 0.35) {
     const { ask: question, options } = random.pick(TASK_QUESTIONS);
-    const since = Math.max(startedAt, now - random.between(3, 40) * MINUTE);
+    const since = Math.max(startedAt + task.workedMs, now - random.between(3, 40) * MINUTE);
     const targetId = 'u_demo';
     task.question = { text: question, options, recommended: options && 0, targetId, since };
     const inputTargetName = world.user(targetId).name;

@@ -55,7 +55,8 @@ function LockLayer({
 }: { lock: AppLock } & Pick<AppLockLayersProps, 'content' | 'back'>) {
   const layer = useRef<HTMLDivElement>(null);
   const reduce = useMotionReduce();
-  const leaving = !useValue(lock).locked;
+  const { locked, covered } = useValue(lock);
+  const leaving = !locked;
   const [alerts] = useState(() => new PageStack(back));
   const orientation = useProvider(PlatformProviders.orientation);
   const platform = useProvider(appLockPlatform);
@@ -72,6 +73,10 @@ function LockLayer({
   useTransitionEnd(layer, leaving, () => {
     lock.lockShown.value = false;
   });
+  useLayoutEffect(() => {
+    // Out of sight no transition ends: the next lock would find this page, with the PIN entered.
+    if (leaving && covered) lock.lockShown.value = false;
+  }, [lock, leaving, covered]);
   return (
     <div
       ref={layer}

@@ -142,8 +142,21 @@ test('after a lost connection the old rows stay until the new watch tells someth
   tell(sent.at(-1)?.requestId, 'steer');
   expect([work.generation.value, textsOf(work)]).toEqual([1, ['进行中', '插话']]);
 
+  observer.handleConnectionState('disconnected');
+  observer.handleIdentified();
+  answer({ ok: true, sessions: [session] });
+  tell(sent.at(-1)?.requestId, 'thinking');
+  answer({ ok: true });
+  tell(sent.at(-1)?.requestId, 'steer');
+  expect([work.stale.value, textsOf(work)]).toEqual([false, ['进行中', '思考', '插话']]);
+
   answer({ ok: false, code: 'AGENT_OFFLINE', error: 'x' });
-  expect(textsOf(work)).toEqual(['结果未知', '插话', '观测已终止：Agent 已离线（宿主机器下班了）']);
+  expect(textsOf(work)).toEqual([
+    '结果未知',
+    '思考',
+    '插话',
+    '观测已终止：Agent 已离线（宿主机器下班了）',
+  ]);
 });
 
 test('stopping marks what was running; the control comes back with the next turn', async () => {

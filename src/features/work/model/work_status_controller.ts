@@ -254,8 +254,10 @@ export class WorkStatusController {
   #append(event: WorkSessionEvent): void {
     if (this.body.value.mode !== 'stream') {
       this.#clearRows({ mode: 'stream' });
-    } else if (this.#resetOnNextEvent) {
+    } else if (this.#resetOnNextEvent || this.stale.value) {
+      // The first event may be faster than the answer to the new watch.
       this.#resetOnNextEvent = false;
+      this.stale.value = false;
       this.generation.value++;
       this.rows.reset();
     }

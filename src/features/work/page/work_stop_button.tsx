@@ -1,3 +1,4 @@
+import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { useBusyGrace } from '../../../motion/busy_grace';
@@ -33,13 +34,15 @@ function StopCapsule({ work, state }: { work: WorkStatusController; state: WorkS
   const toast = useToast();
   const isPending = state === 'pending';
   const isSlow = useBusyGrace(isPending);
+  const isShown = useIsShown();
   const stop = async () => {
     const isSure = await overlays.confirmCaution({
       title: `停止「${work.agentName}」的工作会话？`,
       message: '将中断正在执行的轮次，并清空该频道排队中的消息投递。',
       confirmLabel: '停止',
     });
-    const failure = isSure && (await work.stop());
+    // What the member wanted to stop may have ended meanwhile.
+    const failure = isSure && isShown() && (await work.stop());
     if (failure) toast.show('alert', failure, { failed: true });
   };
   return (
