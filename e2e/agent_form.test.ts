@@ -30,11 +30,20 @@ test('a member makes an agent; what they typed outlives a reload and a failure',
   await page.getByTestId(`ag-${agent?.id}`).waitFor();
 });
 
-test('an owner rewrites what the agent is told to be, and is asked before leaving halfway', async () => {
+test('an owner gives up a new name for good; what the agent is told to be is not given up unasked', async () => {
   const page = await app.open({ device: 'pad' });
   await page.locator('[data-row="ch_u_demo_agent_aqi"]').tap();
   await page.getByRole('button', { name: '聊天信息' }).tap();
   await page.getByRole('button', { name: 'Agent 档案' }).tap();
+  const name = page.getByRole('textbox', { name: 'Agent 名称' });
+  await page.getByTestId('agent-archive-edit').tap();
+  await name.fill('改了一半');
+  await page.getByRole('button', { name: '关闭' }).tap();
+  await name.waitFor({ state: 'detached' });
+  await page.getByTestId('agent-archive-edit').tap();
+  expect(await name.inputValue()).toBe('阿启');
+  await page.getByRole('button', { name: '关闭' }).tap();
+
   await page.getByRole('button', { name: /^角色设定/ }).tap();
   await page.getByTestId('prompt-seg-edit').tap();
   await page.getByTestId('prompt-input').fill('# 先想清楚\n\n- 再动手');

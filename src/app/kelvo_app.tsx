@@ -59,7 +59,7 @@ export function KelvoApp({
 
 function AppPages() {
   const auth = useProvider(DataProviders.authStore);
-  const loggedIn = useRead(auth, () => auth.value.loggedIn);
+  const loggedIn = useRead(auth, (auth) => auth.value.loggedIn);
   useTheme();
   useBarColour(loggedIn);
   useBrandTitle();

@@ -16,7 +16,7 @@ test('a view renders again only when what it read has changed', async () => {
   let renders = 0;
   function Probe() {
     renders++;
-    const count = useRead(rows, () => rows.rows.length);
+    const count = useRead(rows, (rows) => rows.rows.length);
     return (
       <p>
         {useValue(name)} {count}

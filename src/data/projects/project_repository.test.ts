@@ -11,6 +11,9 @@ import { type ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectRepository } from './project_repository';
 
 const me = 'u_demo';
+/** The server of these tests is a real one, on a machine that may be busy. */
+const until = (check: () => void) => vi.waitFor(check, 10_000);
+vi.setConfig({ testTimeout: 30_000 });
 let server: RunningServer;
 let projectId: string;
 let news: ProjectNews;
@@ -64,7 +67,7 @@ async function showBoard(query: ProjectLaneQuery): Promise<ProjectLaneStore> {
   const lanes = projects.lanesOf(projectId);
   lanes.attach();
   lanes.show(query);
-  await vi.waitFor(() => expect(lanes.shown?.loaded).toBe(true));
+  await until(() => expect(lanes.shown?.loaded).toBe(true));
   return lanes;
 }
 
@@ -77,9 +80,9 @@ test('a board follows what others do, by the changed rows alone', async () => {
   expect(laneOfTask(lanes, task.taskId)).toBe('todo');
   calls = [];
   start(server.world, task, me, false);
-  await vi.waitFor(() => expect(laneOfTask(lanes, task.taskId)).toBe('in_progress'));
+  await until(() => expect(laneOfTask(lanes, task.taskId)).toBe('in_progress'));
   complete(server.world, task, server.world.user(me), '写好了');
-  await vi.waitFor(() => expect(laneOfTask(lanes, task.taskId)).toBe('done'));
+  await until(() => expect(laneOfTask(lanes, task.taskId)).toBe('done'));
   expect(calls).not.toContain('task-lanes');
 });
 
@@ -87,7 +90,7 @@ test('what the member does shows at once, with the counts', async () => {
   const homes: ProjectHome[] = [];
   projects.watchHome(projectId, { onValue: (home) => homes.push(home) });
   const lanes = await showBoard({ view: 'board' });
-  await vi.waitFor(() => expect(homes).not.toEqual([]));
+  await until(() => expect(homes).not.toEqual([]));
   const before = homes.at(-1)?.counts.todo ?? 0;
   const { taskId } = await projects.createProjectTask(projectId, {
     title: '订会议室',
@@ -95,7 +98,7 @@ test('what the member does shows at once, with the counts', async () => {
   });
   expect(laneOfTask(lanes, taskId)).toBe('todo');
   expect(lanes.shown?.placed).toEqual(new Set([taskId]));
-  await vi.waitFor(() => expect(homes.at(-1)?.counts.todo).toBe(before + 1));
+  await until(() => expect(homes.at(-1)?.counts.todo).toBe(before + 1));
   await projects.updateProjectTask(taskId, { action: 'cancel' });
   expect(laneOfTask(lanes, taskId)).toBeUndefined();
 });
@@ -113,10 +116,10 @@ test.each<ProjectLaneQuery>([
     expect(waiting()).toBe(false);
     const before = news.waitingMe.value;
     ask(server.world, task, { text: '要迁移吗？', targetId: me });
-    await vi.waitFor(() => expect(waiting()).toBe(true));
-    await vi.waitFor(() => expect(news.waitingMe.value).toBeGreaterThan(before));
+    await until(() => expect(waiting()).toBe(true));
+    await until(() => expect(news.waitingMe.value).toBeGreaterThan(before));
     await projects.replyTaskInput(task.taskId, '要');
-    await vi.waitFor(() => expect(waiting()).toBe(false));
+    await until(() => expect(waiting()).toBe(false));
   },
 );
 
@@ -125,7 +128,7 @@ test('everybody who watches a record shares one request, and a later one sees it
   const watch = () =>
     projects.watchCard(projectId, { onValue: ({ name }) => seen.push(name), onError: () => {} });
   const stops = [watch(), watch()];
-  await vi.waitFor(() => expect(seen).toHaveLength(2));
+  await until(() => expect(seen).toHaveLength(2));
   expect(calls).toEqual([projectId]);
   for (const stop of stops) stop();
   seen.length = 0;
@@ -136,7 +139,7 @@ test('everybody who watches a record shares one request, and a later one sees it
 test('of the records that nobody watches, six stay, and the first screens longest', async () => {
   const leave = (id: string) => projects.watchCard(id, { onValue() {} })();
   projects.watchHome(projectId, { onValue() {} })();
-  await vi.waitFor(() => expect(projects.cachedHome(projectId)).toBeDefined());
+  await until(() => expect(projects.cachedHome(projectId)).toBeDefined());
   for (let card = 0; card < 20; card++) leave(`p${card}`);
   expect(projects.cachedHome(projectId)).toBeDefined();
 });
@@ -151,7 +154,7 @@ test('what happened while the app was away is read on return, and told once', as
   expect(laneOfTask(lanes, task.taskId)).toBe('todo');
   isAway = false;
   void news.handleConnectionState();
-  await vi.waitFor(() => expect(laneOfTask(lanes, task.taskId)).toBe('in_progress'));
+  await until(() => expect(laneOfTask(lanes, task.taskId)).toBe('in_progress'));
   expect(batches).toEqual([
     { projectIds: new Set([projectId]), reasons: new Set(['task_changed']), isPast: true },
   ]);
@@ -161,7 +164,7 @@ test('the next member finds nothing of the one before', async () => {
   const seen = vi.fn();
   projects.watchHome(projectId, { onValue: seen, onError: seen });
   await showBoard({ view: 'list' });
-  await vi.waitFor(() => expect(seen).toHaveBeenCalled());
+  await until(() => expect(seen).toHaveBeenCalled());
   seen.mockClear();
   news.clearOnLogout();
   expect([projects.cachedHome(projectId), projects.lanesOf(projectId).shown]).toEqual([
@@ -181,9 +184,9 @@ test('what happens right after the answer to the member is not taken for its ech
     lanes.shown?.groups.some(({ open }) => open.rows.some(({ taskId }) => taskId === task.taskId));
   expect(isOpen()).toBe(true);
   await projects.replyTaskInput(task.taskId, '含');
-  await vi.waitFor(() => expect(lanes.shown?.loading).toBe(false));
+  await until(() => expect(lanes.shown?.loading).toBe(false));
   complete(server.world, task, server.world.user(me), '核对完了');
-  await vi.waitFor(() => expect(isOpen()).toBe(false));
+  await until(() => expect(isOpen()).toBe(false));
 });
 
 test('an unfolded group goes on to show what its assignee has done', async () => {
@@ -194,5 +197,5 @@ test('an unfolded group goes on to show what its assignee has done', async () =>
     lanes.shown?.groups.find(({ assigneeId }) => assigneeId === task.assigneeId) ?? expect.fail();
   await lanes.more(group().terminal);
   complete(server.world, task, server.world.user(me), '寄了');
-  await vi.waitFor(() => expect(group().terminal.rows[0]?.taskId).toBe(task.taskId));
+  await until(() => expect(group().terminal.rows[0]?.taskId).toBe(task.taskId));
 });

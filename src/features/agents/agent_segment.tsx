@@ -4,6 +4,7 @@ import styles from './agent_segment.module.css';
 interface Segment<T> {
   readonly value: T;
   readonly label: string;
+  readonly testId?: string;
 }
 
 /** Switches between the two sides of a page; it stands in the page's bar. */
@@ -24,12 +25,13 @@ export function AgentSegment<T extends string>({
       data-second={isSecond || undefined}
       data-still={reduce || undefined}
     >
-      {segments.map(({ value, label }) => (
+      {segments.map(({ value, label, testId }) => (
         <button
           key={value}
           type="button"
           className={styles.segment}
           aria-pressed={value === chosen}
+          data-testid={testId}
           onClick={() => {
             if (value !== chosen) onPick(value);
           }}

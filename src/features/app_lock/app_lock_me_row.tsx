@@ -10,7 +10,7 @@ export function AppLockMeRow(
   props: Pick<ComponentProps<typeof KelvoGroupRow>, 'onClick' | 'selected' | 'topDivider'>,
 ) {
   const lock = useProvider(appLock);
-  const enabled = useRead(lock, () => lock.value.enabled);
+  const enabled = useRead(lock, (lock) => lock.value.enabled);
   const text = useAppLockText('android');
   return (
     <KelvoGroupRow

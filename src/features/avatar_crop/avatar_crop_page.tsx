@@ -109,7 +109,7 @@ function ZoomSlider({ hand, disabled }: { hand: CropHand; disabled: boolean }) {
 
 /** How sharp the avatar will be. */
 function SizeLine({ picture: { size }, hand }: { picture: CropPicture; hand: CropHand }) {
-  const output = useRead(hand, () =>
+  const output = useRead(hand, (hand) =>
     CropGeometry.outputSideOf(hand.frame.side / hand.placement.scale),
   );
   const source = `${size.width}×${size.height}`;

@@ -22,7 +22,7 @@ export function useOpenFromTab() {
 /** Whether the page stands beside the tab; never on phones. */
 export function useIsPageBeside(id: string): boolean {
   const { page } = useProvider(sidePane);
-  return useRead(page, () => page.value?.id === id);
+  return useRead(page, (page) => page.value?.id === id);
 }
 
 /** The same for a chat, by any of its ids that are known. */
@@ -31,8 +31,8 @@ export function useIsChatBeside(channelIds: () => readonly (string | undefined)[
   const { selected } = useProvider(ChatListProviders.controller);
   const isOpen = useRead(
     selected,
-    () => selected.value !== undefined && channelIds().includes(selected.value.channelId),
+    (selected) => selected.value !== undefined && channelIds().includes(selected.value.channelId),
   );
-  const isCovered = useRead(page, () => page.value !== undefined);
+  const isCovered = useRead(page, (page) => page.value !== undefined);
   return isOpen && !isCovered;
 }

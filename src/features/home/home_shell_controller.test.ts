@@ -6,7 +6,7 @@ import type { HomeTab } from './home_tabs';
 
 const wei = { channelId: 'c1', title: '小薇' };
 
-function shellOn({ pad = false, tab = 'messages' as HomeTab, covered = false }) {
+function shellOn({ pad = false, tab = 'messages' as HomeTab, covered = false, beside = false }) {
   const entries = new ValueNotifier<readonly unknown[]>(covered ? ['settings'] : []);
   const padChat = new ValueNotifier<PadChat | undefined>(undefined);
   const calls: string[] = [];
@@ -19,6 +19,7 @@ function shellOn({ pad = false, tab = 'messages' as HomeTab, covered = false }) 
         },
       },
       padChat,
+      isPadChatCovered: () => beside,
       uncoverPadChat: () => calls.push('uncover'),
       channels: {
         channelOf: (id) => (id === wei.channelId ? { name: wei.title } : undefined),
@@ -91,10 +92,11 @@ test('the open tab, tapped again, first uncovers the shell and then scrolls up',
   expect(scrolled).toHaveBeenCalledOnce();
 });
 
-test.each<[string, { tab?: HomeTab; covered?: boolean }, string[]]>([
+test.each<[string, { tab?: HomeTab; covered?: boolean; beside?: boolean }, string[]]>([
   ['in sight goes on as a page', {}, ['capture c1', 'push c1 小薇 at once']],
   ['behind a project is closed', { tab: 'project' }, []],
   ['behind another page is closed', { covered: true }, []],
+  ['behind settings is closed', { beside: true }, []],
 ])('a chat of the pane that is %s when the window becomes a phone', (_, place, expected) => {
   const { shell, padChat, calls } = shellOn({ pad: true, ...place });
   padChat.value = { ...wei, locateSeq: 0 };

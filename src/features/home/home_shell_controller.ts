@@ -13,7 +13,9 @@ interface HomeShellSetup {
   };
   /** The conversation in the pane beside the list, which only a tablet shows. */
   readonly padChat: ValueNotifier<PadChat | undefined>;
-  /** Closes whatever stands in front of it there. */
+  /** Whether something else stands in front of it there. */
+  isPadChatCovered(): boolean;
+  /** Closes that. */
   uncoverPadChat(): void;
   readonly channels: {
     channelOf(channelId: string): { readonly name: string } | undefined;
@@ -112,10 +114,11 @@ export class HomeShellController {
   changeForm(pad: boolean): void {
     if (pad === this.#pad) return;
     this.#pad = pad;
-    const { padChat, pages, capture, pushChat } = this.#setup;
+    const { padChat, isPadChatCovered, pages, capture, pushChat } = this.#setup;
     const chat = padChat.value;
     if (pad || !chat) return;
-    const inSight = this.tab.value !== 'project' && pages.entries.value.length === 0;
+    const inSight =
+      this.tab.value !== 'project' && !isPadChatCovered() && pages.entries.value.length === 0;
     if (inSight) capture(chat.channelId);
     padChat.value = undefined;
     if (inSight) pushChat(chat, { instant: true });

@@ -29,6 +29,7 @@ export function useHomeShell(pad: boolean): HomeShellController {
         {
           pages,
           padChat: chats.selected,
+          isPadChatCovered: () => Boolean(search.request.value || side.page.value),
           uncoverPadChat: () => {
             search.close();
             side.close();

@@ -40,15 +40,15 @@ export function useOpenMePage(onLeft: (kind: MePageKind) => void): (kind: MePage
   };
 }
 
-/** Opens a page over another one than the tab. */
-export function openMePage(stack: PageStack, kind: MePageKind): void {
-  stack.open(MotionRoutes.push(pages[kind]));
+/** Opens a page over another one than the tab; resolves once the member is back. */
+export function openMePage(stack: PageStack, kind: MePageKind): Promise<void> {
+  return stack.push(MotionRoutes.push(pages[kind]));
 }
 
 /** The page that stands beside the tab; none on phones. */
 export function usePageBeside(): MePageKind | undefined {
   const { page } = useProvider(sidePane);
-  return useRead(page, () => kindOf(page.value?.id));
+  return useRead(page, (page) => kindOf(page.value?.id));
 }
 
 export function kindOf(id: string | undefined): MePageKind | undefined {

@@ -33,4 +33,6 @@ test('a project that is called for opens anew, a selected one stays as it is', (
   beside.call({ projectId: 'a', taskId: 't' });
   expect(called).toHaveBeenCalledTimes(2);
   expect(beside.selected.value).toEqual({ projectId: 'a', taskId: 't', serial: 3 });
+  beside.leavePlace();
+  expect(beside.selected.value).toEqual({ projectId: 'a', serial: 3 });
 });

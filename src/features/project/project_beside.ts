@@ -38,6 +38,14 @@ export class ProjectBeside {
     this.called.emit();
   }
 
+  /** The pane has gone, and with it the task or the mission over the project: it comes back without. */
+  leavePlace(): void {
+    const { value } = this.selected;
+    if (!value) return;
+    const { projectId, name, serial } = value;
+    this.selected.value = { projectId, name, serial };
+  }
+
   /** The list shows other projects: one of them always stands beside it, or one that it has yet to load. */
   keepAmong(projects: readonly ListedProject[], { hasMore }: { hasMore: boolean }): void {
     const [first] = projects;

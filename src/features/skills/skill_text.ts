@@ -1,7 +1,6 @@
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import { formatDateTime } from '../../core/time_stamp_util';
 import type { SkillItemView, SkillUsageSummaryView } from '../../protocol/skill';
-import { levelOf } from '../agents/archive/archive_texts';
 import * as FailText from '../me/fail_text';
 
 /** What went wrong between the server and the machine on which the agents live. */
@@ -14,6 +13,17 @@ const hostFailures: Readonly<Record<string, string>> = {
 /** The same folder can be there for all agents and for one of them, in use and in the archive. */
 export function keyOf({ level, agentId = '', dirName, archived }: SkillItemView): string {
   return [level, agentId, dirName, archived ? 1 : 0].join('\u0001');
+}
+
+const skillLevels: Readonly<Record<string, string>> = {
+  agent: '私有',
+  machine: '共享',
+  builtin: '内置',
+  org: '组织',
+};
+
+export function levelOf(level: string): string {
+  return skillLevels[level] ?? level;
 }
 
 /** Whom the skill is for. */

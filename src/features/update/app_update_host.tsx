@@ -45,7 +45,7 @@ function useStart(center: AppUpdateCenter): void {
 
 function useIsAway(center: AppUpdateCenter): boolean {
   const { state } = useProvider(PlatformProviders.lifecycle);
-  const isAway = useRead(state, () => inBackground(state.value));
+  const isAway = useRead(state, (state) => inBackground(state.value));
   useEffect(() => center.setForeground(!isAway), [center, isAway]);
   return isAway;
 }
@@ -60,7 +60,7 @@ function useDialog(center: AppUpdateCenter, isAway: boolean): void {
   const { box, offer } = useValue(center);
   const isWanted = box !== undefined;
   const forced = offer?.forced === true;
-  const isTyping = useRead(metrics, () => metrics.value.keyboard > 0);
+  const isTyping = useRead(metrics, (metrics) => metrics.value.keyboard > 0);
   const isCovered = useRead(stack.entries, () =>
     stack.entries.value.some(({ route }) => !route.opaque && route.barrier?.label !== barrierLabel),
   );

@@ -13,6 +13,7 @@ export interface HistoryWindow {
 
 interface Holder {
   readonly onBack: (step: BackStep) => void;
+  readonly isHidden: () => boolean;
 }
 
 /** Marks an entry with the number of pages that were open when it was the newest. */
@@ -22,7 +23,7 @@ const longestMove = 1000;
 
 /**
  * Gives everything that the back key closes an entry of its own in the browser's history. One for the
- * whole app: what was opened last is closed first, wherever on the screen it is. With nothing open, back
+ * whole app: of what is in sight, the last opened is closed first, wherever on the screen it is. With nothing open, back
  * leaves the app.
  *
  * The browser moves through its history in its own time, so holders only say how many entries there should
@@ -49,11 +50,11 @@ export class BackHistory {
   }
 
   /**
-   * `onBack` runs when the member goes back while this is the newest holder; it lets go by calling the
-   * returned function, or refuses by keeping its hold.
+   * `onBack` runs when the member goes back while this is the newest holder in sight; it lets go by calling
+   * the returned function, or refuses by keeping its hold.
    */
-  hold(onBack: (step: BackStep) => void): () => void {
-    const holder: Holder = { onBack };
+  hold(onBack: (step: BackStep) => void, isHidden = () => false): () => void {
+    const holder: Holder = { onBack, isHidden };
     this.#holders.push(holder);
     this.#syncSoon();
     return () => {
@@ -85,7 +86,7 @@ export class BackHistory {
     this.#mark();
     const { hasUAVisualTransition = false } = event as { hasUAVisualTransition?: boolean };
     for (let step = 0; step < steps; step++) {
-      const newest = this.#holders.at(-1);
+      const newest = this.#holders.findLast(({ isHidden }) => !isHidden());
       newest?.onBack({ shown: hasUAVisualTransition });
       if (!newest || this.#holders.includes(newest)) break;
     }

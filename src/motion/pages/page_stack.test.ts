@@ -111,6 +111,20 @@ test('a guard keeps the page, its entry, and is told; the page can still close i
   expect(await entry.result).toBe('saved');
 });
 
+test('back passes over the pages of a pane that is out of sight', async () => {
+  const pane = stack.forPane();
+  const first = await stand(page());
+  const task = pane.open(page());
+  pane.setMotion({ reduced: false, muted: true });
+  await browser.settle();
+  await browser.back();
+  expect(stack.entries.value).not.toContain(first);
+  expect([browser.at, task.isTop]).toEqual([1, true]);
+  pane.setMotion({ reduced: false, muted: false });
+  await browser.back();
+  expect([browser.at, task.isTop]).toEqual([0, false]);
+});
+
 test('many at once: hidden pages go without a trace, the visible ones play their exit', async () => {
   const root = await stand(page());
   await stand(page());

@@ -7,7 +7,7 @@ import type { MotionRoute, RouteMotion } from './motion_route';
 
 /** Lends each open page an entry of the browser's history; see `BackHistory`. */
 export interface BackKey {
-  hold(onBack: (step: BackStep) => void): () => void;
+  hold(onBack: (step: BackStep) => void, isHidden?: () => boolean): () => void;
 }
 
 /** Something on a page that may keep it from being closed. */
@@ -121,10 +121,12 @@ export class PageStack {
     const gone = deferred<void>();
     const ends = { result: result.promise, gone: gone.promise };
     const entry = new PageEntry(this, ++this.#lastId, route, ends, this.#loop);
-    const release = this.#back.hold(({ shown }) => {
+    const onBack = ({ shown }: BackStep) => {
       // What the browser has animated must not move a second time.
       if (entry.maybePop() && shown) entry.driver.finish();
-    });
+    };
+    // Pages of a pane wait unseen while another tab is open.
+    const release = this.#back.hold(onBack, () => this.#muted);
     const page = entry as PageEntry;
     this.#open.set(page, (value) => {
       release();

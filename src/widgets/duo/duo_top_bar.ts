@@ -62,9 +62,9 @@ export function useMeTabTop(): number {
 /** The part of the window that the view's page takes. */
 export function usePane(): DuoTopBarRule.DuoPane {
   const { metrics } = useOverlayHost();
-  const width = useRead(metrics, () => metrics.value.width);
-  const left = useRead(metrics, () => metrics.value.viewPadding.left);
-  const right = useRead(metrics, () => metrics.value.viewPadding.right);
+  const width = useRead(metrics, (metrics) => metrics.value.width);
+  const left = useRead(metrics, (metrics) => metrics.value.viewPadding.left);
+  const right = useRead(metrics, (metrics) => metrics.value.viewPadding.right);
   const clearOfSides = useContext(SafeAreaContext);
   const bounds = useContext(DuoPaneBounds);
   return bounds ?? (clearOfSides ? { left, right: width - right } : { left: 0, right: width });

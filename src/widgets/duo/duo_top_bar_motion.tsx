@@ -82,8 +82,8 @@ function useShownBar(
   element: { readonly current: HTMLElement | null },
 ): ShownBar {
   const { metrics } = useOverlayHost();
-  const width = useRead(metrics, () => metrics.value.width);
-  const height = useRead(metrics, () => metrics.value.height);
+  const width = useRead(metrics, (metrics) => metrics.value.width);
+  const height = useRead(metrics, (metrics) => metrics.value.height);
   const now = { layout, width, height, mute: useMotionMute(), reduce: useMotionReduce() };
   const [bar, setBar] = useState<ShownBar>({
     shown: layout,

@@ -15,6 +15,6 @@ export function DuoTopBarScope({
 }) {
   const { metrics } = useOverlayHost();
   const told = useValue(report);
-  const region = useRead(metrics, () => topBarRegionOf(told, metrics.value));
+  const region = useRead(metrics, (metrics) => topBarRegionOf(told, metrics.value));
   return <DuoTopBarRegionContext value={region}>{children}</DuoTopBarRegionContext>;
 }

@@ -1,5 +1,6 @@
 import { formatDateTime } from '../../../core/time_stamp_util';
 import type { AgentCronJobView, EffectiveSkill } from '../../../protocol/agent_admin';
+import { levelOf } from '../../skills/skill_text';
 
 const longestJobName = 40;
 
@@ -15,17 +16,6 @@ export function cronCancelTitle(job: string): string {
 /** `more`: there are others that are not loaded yet. */
 export function itemsCount(count: number, { more = false } = {}): string {
   return `${count}${more ? '+' : ''} 项`;
-}
-
-const skillLevels: Readonly<Record<string, string>> = {
-  agent: '私有',
-  machine: '共享',
-  builtin: '内置',
-  org: '组织',
-};
-
-export function levelOf(level: string): string {
-  return skillLevels[level] ?? level;
 }
 
 /** Tells that the skill hides others of its name; undefined when it hides none. */

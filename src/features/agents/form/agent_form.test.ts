@@ -98,7 +98,8 @@ test('the device is chosen only where several are online: the latest, unless the
 });
 
 test('only what is another is saved; without a change the form just closes', async () => {
-  const { form, client, close } = formFor(old);
+  const promptPage = new Map([['agent.agent_1.prompt', '还没保存']]);
+  const { form, client, close } = formFor(old, promptPage);
   await form.start();
   expect(client.listDevices).not.toHaveBeenCalled();
   pick(form, 'm1');
@@ -113,6 +114,7 @@ test('only what is another is saved; without a change the form just closes', asy
     avatar: '/uploads/new.png',
   });
   expect(close).toHaveBeenLastCalledWith('已保存');
+  expect(promptPage.size).toBe(1);
 });
 
 test('a model that cannot think as hard brings another level and says so, until a level is picked', () => {

@@ -155,6 +155,11 @@ export class AgentForm {
     else await this.#create();
   }
 
+  /** What is typed does not come back. */
+  forget(): void {
+    for (const field of typedFields) this.#setup.kept.forget(this.#keptId(field));
+  }
+
   dispose(): void {
     this.#disposed = true;
     for (const picture of this.#pictures) URL.revokeObjectURL(picture);
@@ -193,7 +198,7 @@ export class AgentForm {
       thinkingLevel: changed(thinkingLevel, agent.thinkingLevel),
     };
     if (isEmptyBody(agentPatchBody(patch))) {
-      this.#forget();
+      this.forget();
       this.#setup.close();
       return;
     }
@@ -214,7 +219,7 @@ export class AgentForm {
       const agent = await run();
       // Nothing but a logout closes the form meanwhile.
       if (this.#disposed) return;
-      this.#forget();
+      this.forget();
       this.#set({ submitting: false });
       this.#setup.close(tell(agent));
     } catch (error) {
@@ -240,12 +245,9 @@ export class AgentForm {
     this.#set({ devices, deviceId: latest?.deviceId });
   }
 
-  #forget(): void {
-    for (const field of typedFields) this.#setup.kept.forget(this.#keptId(field));
-  }
-
+  /** Not the one under which the page for an agent's prompt keeps what is typed there. */
   #keptId(field: TypedField): string {
-    return `agent.${this.#setup.agent?.id ?? 'new'}.${field}`;
+    return `agentForm.${this.#setup.agent?.id ?? 'new'}.${field}`;
   }
 
   #set(changes: Partial<AgentFormState>): void {

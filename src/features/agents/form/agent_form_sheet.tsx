@@ -110,6 +110,10 @@ function useForm(agent: AgentArchiveView | undefined): AgentForm {
         },
       }),
   );
-  useEffect(() => void form.start(), [form]);
+  useEffect(() => {
+    void form.start();
+    // A new agent waits until next time; a name given up could rename an old one unnoticed.
+    if (agent) void page?.result.then(() => form.forget());
+  }, [form, agent, page]);
   return form;
 }

@@ -3,8 +3,8 @@ import { formatDateTime } from '../../../core/time_stamp_util';
 import { useRead } from '../../../core/use_value';
 import type { MemoryDiaryEntryView } from '../../../protocol/memory';
 import type { KelvoLineIconKind } from '../../../widgets/icons/line_icon';
+import { DividedRows } from '../../../widgets/rows/divided_rows';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
-import { DividedRows } from '../archive/divided_rows';
 import styles from './diary_tab.module.css';
 import type { MemoryPages } from './memory_pages';
 import { MemoryPane } from './memory_pane';
@@ -14,7 +14,7 @@ const about = '治理记录是 Agent 在空闲或夜间自动整理记忆时留�
 
 /** What the agent noted when it tidied its memory up. */
 export function DiaryTab({ diary }: { diary: MemoryPages<MemoryDiaryEntryView> }) {
-  const entries = useRead(diary, () => diary.items);
+  const entries = useRead(diary, (diary) => diary.items);
   useEffect(() => void diary.load(), [diary]);
   return (
     <MemoryPane

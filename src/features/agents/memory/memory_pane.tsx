@@ -28,9 +28,9 @@ export function MemoryPane({
   ...pane
 }: { empty: EmptyText; children: ReactNode } & PaneProps) {
   const { tab, pages } = pane;
-  const isEmpty = useRead(pages, () => pages.items.length === 0);
-  const hasMore = useRead(pages, () => pages.hasMore);
-  const failure = useRead(pages, () => pages.failure);
+  const isEmpty = useRead(pages, (pages) => pages.items.length === 0);
+  const hasMore = useRead(pages, (pages) => pages.hasMore);
+  const failure = useRead(pages, (pages) => pages.failure);
   if (!isEmpty) {
     return (
       <ArriveFade>
@@ -62,10 +62,10 @@ const ends = { memory: '没有更多记忆了', diary: '没有更多治理记录
 
 /** Asks for the next page whenever it comes near the screen, also after a failure. */
 function Tail({ tab, pages }: PaneProps) {
-  const items = useRead(pages, () => pages.items);
-  const hasMore = useRead(pages, () => pages.hasMore);
-  const loading = useRead(pages, () => pages.loading);
-  const failure = useRead(pages, () => pages.failure);
+  const items = useRead(pages, (pages) => pages.items);
+  const hasMore = useRead(pages, (pages) => pages.hasMore);
+  const loading = useRead(pages, (pages) => pages.loading);
+  const failure = useRead(pages, (pages) => pages.failure);
   const tail = useRef<HTMLDivElement>(null);
   const more = useEffectEvent(() => void pages.load());
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new observer tells whether the end is still near.

@@ -38,7 +38,7 @@ export function MemoryRow({
 }) {
   const { id } = entry;
   const { deleted } = controller;
-  const isDeleted = useRead(deleted, () => deleted.value.has(id));
+  const isDeleted = useRead(deleted, (deleted) => deleted.value.has(id));
   const overlays = useOverlays();
   const toast = useToast();
   const isShown = useIsShown();

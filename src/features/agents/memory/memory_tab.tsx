@@ -47,7 +47,7 @@ function Days({
   controller: AgentMemoryController;
   shown: MemoriesAbout;
 }) {
-  const entries = useRead(pages, () => pages.items);
+  const entries = useRead(pages, (pages) => pages.items);
   const [openRow] = useState(() => new ValueNotifier<string | undefined>(undefined));
   const list = { controller, pages, openRow };
   return useDays(entries).map((day) => <Day key={day.label} day={day} list={list} />);
@@ -66,7 +66,7 @@ function Day({ day: { label, entries }, list }: { day: MemoryDay; list: MemoryLi
   const { deleted } = list.controller;
   const [first] = entries;
   const last = entries.length === 1 ? first?.id : undefined;
-  const isLeaving = useRead(deleted, () => last !== undefined && deleted.value.has(last));
+  const isLeaving = useRead(deleted, (deleted) => last !== undefined && deleted.value.has(last));
   return (
     <RowCollapse leaving={isLeaving} onGone={() => last && list.pages.remove(last)}>
       <KelvoGroupSection title={label}>

@@ -18,12 +18,17 @@ import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { useFailToast } from '../../chat_detail/texts/use_fail_toast';
 import { keptEdits } from '../../project/panes/documents/kept_edits';
 import { SavedTag } from '../../project/panes/documents/text_edit_parts';
+import { AgentPageHead } from '../agent_page_head';
+import { AgentSegment } from '../agent_segment';
 import type { AgentPageProps } from '../open';
 import { AgentPromptController } from './agent_prompt_controller';
 import styles from './agent_prompt_page.module.css';
 import { PromptEditor } from './prompt_editor';
-import { PromptHead } from './prompt_head';
-import { PromptSegment } from './prompt_segment';
+
+const segments = [
+  { value: 'preview', label: '预览', testId: 'prompt-seg-preview' },
+  { value: 'edit', label: '编辑', testId: 'prompt-seg-edit' },
+] as const;
 
 /** The place of the button that saves, which the word that it is saved takes for a moment. */
 const saveWidth = 90;
@@ -42,7 +47,13 @@ export function AgentPromptPage(props: AgentPageProps) {
     <ContactsNavScaffold
       title="角色设定"
       middle={
-        isReady && <PromptSegment mode={mode} onPick={(next) => controller.switchMode(next)} />
+        isReady && (
+          <AgentSegment
+            segments={segments}
+            chosen={mode}
+            onPick={(next) => controller.switchMode(next)}
+          />
+        )
       }
       leading={<Leading controller={controller} onCancel={() => void leave()} />}
       trailing={isReady && <Save controller={controller} />}
@@ -60,7 +71,7 @@ export function AgentPromptPage(props: AgentPageProps) {
         </ArriveFade>
       ) : (
         <div className={styles.document}>
-          <PromptHead agentId={props.agentId} />
+          <AgentPageHead agentId={props.agentId} line="角色设定" />
           {phase === 'failed' ? (
             <ContactsStateZone
               failed
@@ -190,7 +201,7 @@ function Preview({ controller, agentId }: { controller: AgentPromptController; a
   const prompt = agent?.prompt ?? '';
   return (
     <div className={styles.document}>
-      <PromptHead agentId={agentId} agent={agent} />
+      <AgentPageHead agentId={agentId} agent={agent} line="角色设定" />
       {prompt.trim() ? (
         <div className={styles.prompt}>
           <KelvoMarkdownView messageId={`agent-prompt-${agentId}`} text={prompt} />

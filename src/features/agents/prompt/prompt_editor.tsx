@@ -2,9 +2,9 @@ import { useValue } from '../../../core/use_value';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { firstUnits } from '../../chat_detail/texts/first_units';
 import { TextEditFoot } from '../../project/panes/documents/text_edit_parts';
+import { AgentPageHead } from '../agent_page_head';
 import type { AgentPromptController } from './agent_prompt_controller';
 import styles from './prompt_editor.module.css';
-import { PromptHead } from './prompt_head';
 
 const maxLength = 16000;
 
@@ -19,7 +19,7 @@ export function PromptEditor({ controller }: { controller: AgentPromptController
   if (!agent) return null;
   return (
     <div className={styles.editor} style={{ bottom: keyboard > 0 ? keyboard : bottom }}>
-      <PromptHead agentId={agent.id} agent={agent} />
+      <AgentPageHead agentId={agent.id} agent={agent} line="角色设定" />
       <textarea
         className={styles.field}
         aria-label="角色设定"

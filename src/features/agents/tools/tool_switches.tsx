@@ -2,7 +2,7 @@ import { useValue } from '../../../core/use_value';
 import { FoldReveal } from '../../../motion/fold';
 import type { AgentArchiveView } from '../../../protocol/agent_archive';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
-import { DividedRows } from '../archive/divided_rows';
+import { DividedRows } from '../../../widgets/rows/divided_rows';
 import { SectionFrame } from '../archive/sections/section_frame';
 import { type AgentToolGroup, advancedTools, basicTools } from './agent_tool_groups';
 import { type AgentToolsController, enabledTools } from './agent_tools_controller';

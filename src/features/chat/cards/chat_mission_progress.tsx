@@ -19,7 +19,7 @@ export function MissionProgress({ card }: { card: MissionCardPayload }) {
 /** Empty until the numbers have come. */
 function FetchedProgress({ missionId }: { missionId: string }) {
   const store = useProvider(DataProviders.missionCardCounts);
-  const counts = useRead(store, () => store.latest(missionId));
+  const counts = useRead(store, (store) => store.latest(missionId));
   return <Bar stats={counts && ProjectMissionLogic.stats(counts)} />;
 }
 

@@ -185,7 +185,7 @@ function FoldHold<T>({
 /** Keeps clear of the system's bars, which the keyboard covers. */
 function BottomPad() {
   const { metrics } = useOverlayHost();
-  return <div style={{ height: useRead(metrics, () => bottomPadOf(metrics.value)) }} />;
+  return <div style={{ height: useRead(metrics, (metrics) => bottomPadOf(metrics.value)) }} />;
 }
 
 function bottomPadOf(metrics: WindowMetrics): number {

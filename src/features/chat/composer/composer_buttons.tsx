@@ -50,7 +50,7 @@ export function SendSlot({
   onStop: () => void;
 }) {
   const { text } = composer.input;
-  const hasText = useRead(text, () => text.value.trim() !== '');
+  const hasText = useRead(text, (text) => text.value.trim() !== '');
   const canSend = useValue(composer.staged).length > 0 || hasText;
   const canStop = useValue(chat.hasStopTargets) && !canSend;
   const stopping = useValue(composer.stopping);

@@ -22,7 +22,7 @@ import styles from './mention_panel.module.css';
 /** Floats above the composer while the member types a mention. */
 export function MentionPanelSlot({ choice }: { choice: MentionChoice }) {
   const { metrics } = useOverlayHost();
-  const pad = useRead(metrics, () => overlayFrameOf(metrics.value).pad);
+  const pad = useRead(metrics, (metrics) => overlayFrameOf(metrics.value).pad);
   return (
     <div className={styles.slot} data-pad={pad || undefined}>
       <ExitHold value={useValue(choice.offer)} shape="drop" className={styles.hold}>

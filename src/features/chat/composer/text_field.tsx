@@ -22,7 +22,7 @@ export function TextField({
   onBlur: () => void;
 }) {
   const { metrics } = useOverlayHost();
-  const lines = useRead(metrics, () => {
+  const lines = useRead(metrics, (metrics) => {
     const { compactLandscape, keyboard } = overlayFrameOf(metrics.value);
     return compactLandscape && keyboard > 0 ? 3 : 5;
   });

@@ -41,7 +41,7 @@ function Picture({
   const canRetry = hasFailed && !/^(blob|file):/.test(src);
 
   const { metrics } = useOverlayHost();
-  const pad = useRead(metrics, () => overlayFrameOf(metrics.value).pad);
+  const pad = useRead(metrics, (metrics) => overlayFrameOf(metrics.value).pad);
   const { width, height } = displaySize(media, pad);
   const frame = useRef<HTMLSpanElement>(null);
   const open = useOpenPicture(picture);

@@ -51,7 +51,7 @@ function ChatVideoFullscreenPage({
   const { left, right, bottom } = useOverlayFrame();
   const topBar = useDuoTopBar({ barHeight: 44, leadPad: left + 16 + 44 });
   const controls = useOwned(() => new VideoControls(player));
-  const isShown = useRead(controls, () => controls.isShown);
+  const isShown = useRead(controls, (controls) => controls.isShown);
   const leave = () => page.pop();
 
   const root = useRef<HTMLDivElement>(null);

@@ -20,7 +20,7 @@ export function ChatVideoStage({ player }: { player: ChatVideoPlayer }) {
   const video = useOwned(() => new LentVideo(player));
   const { controls } = video;
   const isAway = useValue(video.isAway);
-  const isShown = useRead(controls, () => controls.isShown);
+  const isShown = useRead(controls, (controls) => controls.isShown);
   const ratio = useRead(player.changes, () => player.aspectRatio);
   const enterFullscreen = () => {
     const frame = screen.current?.firstElementChild as HTMLElement;

@@ -65,8 +65,8 @@ export function ChatViewerPicture({
 /** `seen` is the size of the picture itself, which counts more than what its message states. */
 function useStage({ w = 0, h = 0 }: MessageMedia, seen: Size | undefined): Stage {
   const { metrics } = useOverlayHost();
-  const width = useRead(metrics, () => metrics.value.width);
-  const height = useRead(metrics, () => metrics.value.height);
+  const width = useRead(metrics, (metrics) => metrics.value.width);
+  const height = useRead(metrics, (metrics) => metrics.value.height);
   const view = { width, height };
   return { contain: ChatViewerTransform.containSize(seen ?? { width: w, height: h }, view), view };
 }

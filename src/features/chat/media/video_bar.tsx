@@ -20,7 +20,7 @@ export function VideoBar({
   className?: string;
   children: ReactNode;
 }) {
-  const isPlaying = useRead(controls, () => controls.isPlaying);
+  const isPlaying = useRead(controls, (controls) => controls.isPlaying);
   const inCard = place === 'card';
   const key = inCard ? 'video' : 'video-fs';
   return (
@@ -66,9 +66,9 @@ function VideoScrubber({
   'data-testid': string;
 }) {
   const element = useRef<HTMLDivElement>(null);
-  const isScrubbing = useRead(controls, () => controls.isScrubbing);
-  const seconds = useRead(controls, () => Math.floor(controls.position / 1000));
-  const length = useRead(controls, () => Math.floor(controls.duration / 1000));
+  const isScrubbing = useRead(controls, (controls) => controls.isScrubbing);
+  const seconds = useRead(controls, (controls) => Math.floor(controls.position / 1000));
+  const length = useRead(controls, (controls) => Math.floor(controls.duration / 1000));
   useLayoutEffect(() => {
     const scrubber = element.current;
     if (!scrubber) return;
@@ -102,7 +102,10 @@ function VideoScrubber({
 }
 
 function VideoTimes({ controls, maxWidth }: { controls: VideoControls; maxWidth?: number }) {
-  const text = useRead(controls, () => `${clock(controls.position)} / ${clock(controls.duration)}`);
+  const text = useRead(
+    controls,
+    (controls) => `${clock(controls.position)} / ${clock(controls.duration)}`,
+  );
   // All digits are as wide, and the signs between them as narrow.
   const widthAt12 = 5.9 * text.length;
   const fontSize = maxWidth && Math.min(12, (12 * maxWidth) / widthAt12);

@@ -55,7 +55,9 @@ export abstract class ChatHistory {
 
   /** Loads the newest messages unless they are there; `historyFailed` tells whether that went well. */
   async ensureHistory(): Promise<void> {
-    const { messages, sessions } = this.setup;
+    const { messages, sessions, channels, channelWindow } = this.setup;
+    // The list of conversations may not have come to this one yet.
+    if (!channels.channelOf(this.channelId)) void channelWindow.ensure([this.channelId]);
     const load = ++this.#loads;
     this.historyFailed.value = false;
     this.historyLoading.value = !messages.isHistoryLoaded(this.channelId);

@@ -11,6 +11,7 @@ export const openChatView: Provider<(channelId: string) => ChatViewController> =
       auth: ref.get(DataProviders.authStore),
       messages: ref.get(DataProviders.messageRepository),
       channels: ref.get(DataProviders.channelRepository),
+      channelWindow: ref.get(DataProviders.channelWindow),
       members: ref.get(DataProviders.channelMemberDirectory),
       presence: ref.get(DataProviders.presenceRepository),
       contacts: ref.get(DataProviders.contactsRepository),

@@ -1,6 +1,7 @@
 import type { ValueListenable } from '../../../core/notifier';
 import type { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import type { ChannelRepository } from '../../../data/channels/channel_repository';
+import type { ChannelWindow } from '../../../data/channels/channel_window';
 import type { ResyncCoordinator } from '../../../data/link/resync_coordinator';
 import type { ChatSessionStore } from '../../../data/messages/chat_session_store';
 import type { MessageRepository } from '../../../data/messages/message_repository';
@@ -14,6 +15,7 @@ export interface ChatViewSetup {
   readonly channelId: string;
   readonly messages: MessageRepository;
   readonly channels: ChannelRepository;
+  readonly channelWindow: Pick<ChannelWindow, 'ensure'>;
   readonly members: ChannelMemberDirectory;
   readonly presence: PresenceRepository;
   readonly contacts: ContactsRepository;

@@ -94,6 +94,7 @@ export class TestChat {
       channelId,
       auth,
       channels,
+      channelWindow: { ensure: async () => {} },
       messages,
       presence,
       members,

@@ -79,7 +79,7 @@ function ChatPage({
   }, [conversation, wish]);
 
   const { metrics } = useOverlayHost();
-  const keyboard = useRead(metrics, () => metrics.value.keyboard);
+  const keyboard = useRead(metrics, (metrics) => metrics.value.keyboard);
   const reduce = useMotionReduce();
   const header = useValue(chat.header);
   const switchVm = useValue(chat.headerSwitch);

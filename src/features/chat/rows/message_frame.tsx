@@ -37,7 +37,7 @@ export function MessageFrame({
   children: ReactNode;
 }) {
   const { metrics } = useOverlayHost();
-  const form = useRead(metrics, () => formOf(metrics.value));
+  const form = useRead(metrics, (metrics) => formOf(metrics.value));
   return (
     <div
       className={styles.frame}

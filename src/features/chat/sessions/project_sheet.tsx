@@ -37,8 +37,8 @@ export function ChatProjectSheetBody({
   const store = useProvider(DataProviders.chatSessionStore);
   const session = useRead(store.sessionChanges, () => store.dmSessionOf(channelId));
   const search = useOwned(() => store.optionSearch(channelId));
-  const options = useRead(search, () => search.items);
-  const searchable = useRead(search, () => search.searchable);
+  const options = useRead(search, (search) => search.items);
+  const searchable = useRead(search, (search) => search.searchable);
   const [query, setQuery] = useState('');
   const frame = useOverlayFrame();
   useEffect(() => {
@@ -104,11 +104,11 @@ export function ChatProjectSheetBody({
 
 /** What there is to say about the rest of the projects. */
 function Tail({ search, searching }: { search: DmProjectOptionSearch; searching: boolean }) {
-  const isEmpty = useRead(search, () => search.items.length === 0);
-  const settled = useRead(search, () => search.settled);
-  const failed = useRead(search, () => search.failed);
-  const hasMore = useRead(search, () => search.hasMore);
-  const paging = useRead(search, () => search.paging);
+  const isEmpty = useRead(search, (search) => search.items.length === 0);
+  const settled = useRead(search, (search) => search.settled);
+  const failed = useRead(search, (search) => search.failed);
+  const hasMore = useRead(search, (search) => search.hasMore);
+  const paging = useRead(search, (search) => search.paging);
   if (isEmpty && !settled) {
     return (
       <ArriveFade>

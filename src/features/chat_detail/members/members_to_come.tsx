@@ -13,7 +13,7 @@ export function MembersToCome({
   pages: ProjectPagedList<ChannelMemberLite>;
   count: number;
 }) {
-  const hasFailed = useRead(pages, () => pages.error !== undefined && !pages.loading);
+  const hasFailed = useRead(pages, (pages) => pages.error !== undefined && !pages.loading);
   return (
     <div className={styles.toCome} style={{ height: gridHeightOf(count) }}>
       {hasFailed && <KelvoListTail failed onRetry={() => void pages.refresh()} />}

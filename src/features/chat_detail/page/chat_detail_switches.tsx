@@ -26,7 +26,7 @@ export function ChatDetailSwitches({
 }) {
   const chats = useProvider(ChatListProviders.controller);
   const prefs = useProvider(DataProviders.notifyPrefsRepository);
-  const isHidden = useRead(prefs, () => peerId !== undefined && prefs.isPeerHidden(peerId));
+  const isHidden = useRead(prefs, (prefs) => peerId !== undefined && prefs.isPeerHidden(peerId));
   const { busyKind, run } = useOneAtATime();
   const partsOf = (kind: SwitchKind, turn: () => Promise<boolean>) => ({
     switchBusy: busyKind === kind,

@@ -116,6 +116,6 @@ function Counter({ length }: { length: number }) {
 
 function KeyboardRoom() {
   const { metrics } = useOverlayHost();
-  const height = useRead(metrics, () => metrics.value.keyboard);
+  const height = useRead(metrics, (metrics) => metrics.value.keyboard);
   return <div style={{ height }} />;
 }

@@ -46,7 +46,7 @@ export function SwipeReveal({
   const reduce = useMotionReduce();
   /** How far the row is pulled, in pixels. */
   const pulled = useDriver({ duration: settleTime });
-  const revealed = useRead(pulled, () => pulled.value > 0);
+  const revealed = useRead(pulled, (pulled) => pulled.value > 0);
 
   const settle = (open: boolean) => {
     const target = open ? width : 0;

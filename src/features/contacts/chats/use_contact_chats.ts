@@ -32,5 +32,5 @@ export function useContactChats() {
 /** The chat with the contact is being opened, and it takes a while. */
 export function useIsOpening(userId: string): boolean {
   const { opening } = useProvider(contactsChatOpener);
-  return useRead(opening, () => opening.value === userId);
+  return useRead(opening, (opening) => opening.value === userId);
 }

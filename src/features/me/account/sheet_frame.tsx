@@ -6,7 +6,7 @@ import type { PageEntry } from '../../../motion/pages/page_stack';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
-import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
+import { DividedRows } from '../../../widgets/rows/divided_rows';
 import { useFocusInSight } from '../../login/form_keyboard';
 import styles from './sheet_frame.module.css';
 
@@ -69,15 +69,10 @@ export function MeSheetGroup({
     const timer = setTimeout(show, MotionTokens.base);
     return () => clearTimeout(timer);
   }, [error]);
-  const [first, ...others] = rows;
   return (
     <section className={styles.group}>
       <div className={styles.card}>
-        {first}
-        {others.map((row, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a card never change places.
-          <KelvoGroupDivided key={index}>{row}</KelvoGroupDivided>
-        ))}
+        <DividedRows>{rows}</DividedRows>
       </div>
       {foot && <p className={styles.foot}>{foot}</p>}
       <FoldReveal open={error !== undefined} dropWhenClosed>

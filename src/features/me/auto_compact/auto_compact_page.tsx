@@ -22,7 +22,7 @@ import { CompactSlider } from './compact_slider';
 export function AutoCompactPage() {
   const client = useProvider(DataProviders.restClient);
   const settings = useOwned(() => new CompactSettings(client));
-  const phase = useRead(settings, () => settings.phase);
+  const phase = useRead(settings, (settings) => settings.phase);
   useEffect(() => void settings.load(), [settings]);
   return (
     <ContactsNavScaffold title="自动压缩" titleAlways grouped banner={<PageBanner />}>

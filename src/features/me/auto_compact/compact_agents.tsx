@@ -13,10 +13,10 @@ import type { CompactSettings } from './compact_settings';
 
 /** The agents with a line of their own, and the way back to the default. */
 export function CompactAgents({ settings }: { settings: CompactSettings }) {
-  const agents = useRead(settings, () => settings.agents);
-  const hasMore = useRead(settings, () => settings.hasMore);
-  const moreFailed = useRead(settings, () => settings.moreFailed);
-  const reverting = useRead(settings, () => settings.reverting);
+  const agents = useRead(settings, (settings) => settings.agents);
+  const hasMore = useRead(settings, (settings) => settings.hasMore);
+  const moreFailed = useRead(settings, (settings) => settings.moreFailed);
+  const reverting = useRead(settings, (settings) => settings.reverting);
   const isOffline = useOfflineGuard();
   const reports = useReports();
   const isShown = useIsShown();
@@ -67,8 +67,8 @@ function AgentRow({
   settings: CompactSettings;
   onRevert: () => void;
 }) {
-  const leaving = useRead(settings, () => settings.isLeaving(agentId));
-  const busy = useRead(settings, () => settings.reverting === agentId);
+  const leaving = useRead(settings, (settings) => settings.isLeaving(agentId));
+  const busy = useRead(settings, (settings) => settings.reverting === agentId);
   const row = (
     <div className={styles.agent}>
       <PersonAvatar id={agentId} name={name} avatar={avatar} isAgent size={30} />

@@ -28,7 +28,7 @@ const moreFailed = '没有取到更多设备，请检查网络后重试';
 export function DevicesPage() {
   const client = useProvider(DataProviders.restClient);
   const list = useOwned(() => new DeviceList(client));
-  const phase = useRead(list, () => list.phase);
+  const phase = useRead(list, (list) => list.phase);
   useEffect(() => void list.load(), [list]);
   return (
     <ContactsNavScaffold title="设备与存储" titleAlways grouped banner={<PageBanner />}>
@@ -52,11 +52,11 @@ export function DevicesPage() {
 }
 
 function Devices({ list }: { list: DeviceList }) {
-  const devices = useRead(list, () => list.devices);
-  const hasMore = useRead(list, () => list.hasMore);
-  const emptying = useRead(list, () => list.emptying);
-  const loadingMore = useRead(list, () => list.loadingMore);
-  const count = useRead(list, () => `${list.count}${list.hasMore ? '+' : ''} 台`);
+  const devices = useRead(list, (list) => list.devices);
+  const hasMore = useRead(list, (list) => list.hasMore);
+  const emptying = useRead(list, (list) => list.emptying);
+  const loadingMore = useRead(list, (list) => list.loadingMore);
+  const count = useRead(list, (list) => `${list.count}${list.hasMore ? '+' : ''} 台`);
   const actions = useDeviceActions(list);
   const reports = useReports();
   const isShown = useIsShown();
@@ -121,9 +121,9 @@ function ListedDevice({
   onGone: () => void;
 }) {
   const { deviceId } = device;
-  const born = useRead(list, () => list.isBorn(deviceId));
-  const leaving = useRead(list, () => list.isLeaving(deviceId));
-  const deleting = useRead(list, () => list.isDeleting(deviceId));
+  const born = useRead(list, (list) => list.isBorn(deviceId));
+  const leaving = useRead(list, (list) => list.isLeaving(deviceId));
+  const deleting = useRead(list, (list) => list.isDeleting(deviceId));
   const row = <DeviceRow device={device} deleting={deleting} actions={actions} />;
   return (
     <RowCollapse born={born} leaving={leaving} onGone={onGone}>

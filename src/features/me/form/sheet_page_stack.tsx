@@ -8,7 +8,7 @@ import styles from './sheet_page_stack.module.css';
 
 const heightTime = 250;
 /** What stays free of the window's height; sheets of tablets float higher. */
-const freeHeight = { phone: 64, pad: 184 };
+const freeHeight = { phone: 40, pad: 160 };
 
 /**
  * The pages inside one sheet, the first of which is there from the start and the last of which is seen. A further one

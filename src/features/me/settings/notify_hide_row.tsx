@@ -10,7 +10,7 @@ import { useOfflineGuard, useReports } from '../use_reports';
 /** Whether notifications leave out what a message says. The switch turns at once, and back if the server refuses. */
 export function MeNotifyHideRow({ topDivider }: { topDivider: boolean }) {
   const prefs = useProvider(DataProviders.notifyPrefsRepository);
-  const hidden = useRead(prefs, () => prefs.hideDetail);
+  const hidden = useRead(prefs, (prefs) => prefs.hideDetail);
   const [busy, setBusy] = useState(false);
   const spinning = useBusyGrace(busy);
   const isOffline = useOfflineGuard();

@@ -128,7 +128,7 @@ function ModelList({
   const list = useRef<HTMLDivElement>(null);
   const [height, setHeight] = useState<number>();
   const { metrics } = useOverlayHost();
-  const bottom = useRead(metrics, () => {
+  const bottom = useRead(metrics, (metrics) => {
     const { navigationKeys, keyboard, viewPadding } = metrics.value;
     return navigationKeys || keyboard > 0 ? 0 : viewPadding.bottom;
   });

@@ -16,9 +16,9 @@ export function ModelVendorIcon({
   size: number;
 }) {
   const vendors = useProvider(modelVendors);
-  const phase = useRead(vendors, () => vendors.phase);
-  const catalog = useRead(vendors, () => vendors.catalog);
-  const arrivedLate = useRead(vendors, () => vendors.arrivedLate);
+  const phase = useRead(vendors, (vendors) => vendors.phase);
+  const catalog = useRead(vendors, (vendors) => vendors.catalog);
+  const arrivedLate = useRead(vendors, (vendors) => vendors.arrivedLate);
   const isSettled = phase === 'ready' || phase === 'failed';
   const [hasWaited] = useState(!isSettled);
   useEffect(() => vendors.retryIfFailed(), [vendors]);

@@ -26,8 +26,8 @@ export function ModelRow({
   onTest: () => void;
 }) {
   const { id, name, modelId, api, reasoning, hasModelKey } = model;
-  const testing = useRead(tests, () => tests.isRunning(id));
-  const outcome = useRead(tests, () => tests.outcomeOf(id));
+  const testing = useRead(tests, (tests) => tests.isRunning(id));
+  const outcome = useRead(tests, (tests) => tests.outcomeOf(id));
   return (
     <div className={styles.row}>
       <Pressable

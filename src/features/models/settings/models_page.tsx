@@ -25,7 +25,7 @@ export function ModelsPage() {
     () => new ModelTests((providerId, modelId) => client.testProviderModel(providerId, modelId)),
   );
   const actions = useModelActions(list, tests);
-  const phase = useRead(list, () => list.phase);
+  const phase = useRead(list, (list) => list.phase);
   useEffect(() => void list.load(), [list]);
   return (
     <ContactsNavScaffold
@@ -72,9 +72,9 @@ function Providers({
   tests: ModelTests;
   actions: ModelActions;
 }) {
-  const providers = useRead(list, () => list.providers);
-  const hasMore = useRead(list, () => list.hasMore);
-  const loadingMore = useRead(list, () => list.loadingMore);
+  const providers = useRead(list, (list) => list.providers);
+  const hasMore = useRead(list, (list) => list.hasMore);
+  const loadingMore = useRead(list, (list) => list.loadingMore);
   if (providers.length === 0) {
     return (
       <div className={styles.empty} data-testid="models-empty">

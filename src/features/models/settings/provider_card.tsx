@@ -31,9 +31,9 @@ export function ProviderCard({
 }) {
   const { id, models } = provider;
   const card = useRef<HTMLDivElement>(null);
-  const born = useRead(list, () => list.isBorn(id));
-  const leaving = useRead(list, () => list.isLeaving(id));
-  const created = useRead(list, () => list.created === id);
+  const born = useRead(list, (list) => list.isBorn(id));
+  const leaving = useRead(list, (list) => list.isLeaving(id));
+  const created = useRead(list, (list) => list.created === id);
   useShowOnceGrown(card, created);
   return (
     <RowCollapse born={born} leaving={leaving} onGone={() => list.rowGone(id)}>
@@ -84,8 +84,8 @@ function ListedRow({
   list: ProviderList;
   children: React.ReactNode;
 }) {
-  const born = useRead(list, () => list.isBorn(id));
-  const leaving = useRead(list, () => list.isLeaving(id));
+  const born = useRead(list, (list) => list.isBorn(id));
+  const leaving = useRead(list, (list) => list.isLeaving(id));
   return (
     <RowCollapse born={born} leaving={leaving} onGone={() => list.rowGone(id)}>
       {children}

@@ -42,7 +42,7 @@ export function ProjectCardNoteLine({
   coordinatorName: string | undefined;
 }) {
   const { steps } = useProvider(projectRepository);
-  const reported = useRead(steps, () => steps.stepOf(task.taskId));
+  const reported = useRead(steps, (steps) => steps.stepOf(task.taskId));
   const { coordinatorNote: note } = task.clock;
   const text = ProjectLiveText.noteLine(task, {
     coordinatorName,

@@ -105,7 +105,7 @@ function Counts({
   home: ProjectHome;
   controller: ProjectDetailController;
 }) {
-  const isOffline = useRead(lanes, () => (lanes.shown?.stalledHosts.length ?? 0) > 0);
+  const isOffline = useRead(lanes, (lanes) => (lanes.shown?.stalledHosts.length ?? 0) > 0);
   const { urgent, usual } = countsOf(home, isOffline);
   return (
     <div className={styles.strip} data-urgent={urgent.length > 0 || undefined}>

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
@@ -10,7 +11,9 @@ import styles from './project_detail_page.module.css';
 
 /** On a tablet, the selected project beside the list, with a stack of its own for what it opens. */
 export function ProjectPane() {
-  const selected = useValue(useProvider(projectBeside).selected);
+  const beside = useProvider(projectBeside);
+  const selected = useValue(beside.selected);
+  useEffect(() => () => beside.leavePlace(), [beside]);
   if (!selected) return null;
   const { serial, ...project } = selected;
   return (

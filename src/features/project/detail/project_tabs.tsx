@@ -48,7 +48,7 @@ export function ProjectTabs({ controller, embedded }: ProjectPaneProps) {
 function Pane(props: ProjectPaneProps) {
   const { slot, home } = props.controller;
   const tab = useValue(slot.tab);
-  const hasToday = useRead(home, () => home.value?.today !== undefined);
+  const hasToday = useRead(home, (home) => home.value?.today !== undefined);
   return (
     <>
       <OnDemand key={tab} of={projectPanes[tab]} props={props} />

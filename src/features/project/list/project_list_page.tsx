@@ -101,11 +101,11 @@ function Projects({
   onCreate: () => Promise<void>;
 }) {
   const list = useProvider(projectRepository).projectList;
-  const loaded = useRead(list, () => list.loaded);
-  const failed = useRead(list, () => list.error !== undefined);
-  const hasMore = useRead(list, () => list.nextCursor !== undefined);
-  const loadingMore = useRead(list, () => list.loadingMore);
-  const listed = useRead(list, () => list.items);
+  const loaded = useRead(list, (list) => list.loaded);
+  const failed = useRead(list, (list) => list.error !== undefined);
+  const hasMore = useRead(list, (list) => list.nextCursor !== undefined);
+  const loadingMore = useRead(list, (list) => list.loadingMore);
+  const listed = useRead(list, (list) => list.items);
   const projects = useWithCreated(listed, created);
   useEffect(() => void list.ensure(), [list]);
   const beside = useProvider(projectBeside);

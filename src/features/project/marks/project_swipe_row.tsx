@@ -32,8 +32,8 @@ export function ProjectSwipeRow({
   children: ReactNode;
   'data-testid'?: string;
 }) {
-  const busy = useRead(busyRows, () => busyRows.value.has(id));
-  const isOpen = useRead(openRow, () => openRow.value === id);
+  const busy = useRead(busyRows, (busyRows) => busyRows.value.has(id));
+  const isOpen = useRead(openRow, (openRow) => openRow.value === id);
   const spins = useBusyGrace(busy);
   const act = () => {
     if (!busyRows.value.has(id)) onAction();

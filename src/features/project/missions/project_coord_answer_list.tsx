@@ -23,8 +23,8 @@ export function ProjectCoordAnswerList({
   /** The caller loads further pages as the member scrolls. */
   autoPage?: boolean;
 }) {
-  const items = useRead(feed, () => feed.items);
-  const people = useRead(feed, () => feed.people);
+  const items = useRead(feed, (feed) => feed.items);
+  const people = useRead(feed, (feed) => feed.people);
   const knownName = (id: string) => (id && people.get(id)?.name) || nameOf(id);
   return (
     <>
@@ -74,11 +74,11 @@ function AnswerRow({
 
 /** What follows the answers: more of them, or why there are none. */
 function ListEnd({ feed, autoPage }: { feed: ProjectCoordAnswerFeed; autoPage: boolean }) {
-  const isLoaded = useRead(feed, () => feed.loaded);
-  const isLoading = useRead(feed, () => feed.loading);
-  const hasFailed = useRead(feed, () => feed.failed);
-  const hasMore = useRead(feed, () => feed.hasMore);
-  const isEmpty = useRead(feed, () => feed.items.length === 0);
+  const isLoaded = useRead(feed, (feed) => feed.loaded);
+  const isLoading = useRead(feed, (feed) => feed.loading);
+  const hasFailed = useRead(feed, (feed) => feed.failed);
+  const hasMore = useRead(feed, (feed) => feed.hasMore);
+  const isEmpty = useRead(feed, (feed) => feed.items.length === 0);
   if (!isLoaded && hasFailed) {
     return (
       <Retry testId="coord-answers-fail" onClick={() => void feed.first()}>

@@ -38,7 +38,7 @@ export function ProjectNeedsMeShelf({
   const channels = useProvider(DataProviders.channelRepository);
   const { govern } = useValue(access);
   const board = useValue(needsMe.board);
-  const rows = useRead(lanes, () => lanes.needsMe.rows);
+  const rows = useRead(lanes, (lanes) => lanes.needsMe.rows);
   return (
     <RowCollapse leaving={!shown}>
       <div data-testid="task-needs-me-shelf">
@@ -75,7 +75,7 @@ function More({
   controller: ProjectDetailController;
   board: ProjectLaneState | undefined;
 }) {
-  const rows = useRead(lanes, () => lanes.needsMe.rows);
+  const rows = useRead(lanes, (lanes) => lanes.needsMe.rows);
   const known = useValue(home)?.me.needsMe ?? 0;
   const total = board?.needsMe ? board.needsMeCount : known;
   const count = rows?.cursor ? Math.max(0, total - rows.rows.length) : 0;

@@ -103,10 +103,10 @@ export function AssigneeList({
 
 /** What follows the members: more of them, or why there are none. */
 function ListEnd({ members }: { members: ProjectPagedList<ProjectMemberView> }) {
-  const isLoaded = useRead(members, () => members.loaded);
-  const hasFailed = useRead(members, () => members.error !== undefined && !members.loading);
-  const hasMore = useRead(members, () => members.nextCursor !== undefined);
-  const isPaging = useRead(members, () => members.loadingMore);
+  const isLoaded = useRead(members, (members) => members.loaded);
+  const hasFailed = useRead(members, (members) => members.error !== undefined && !members.loading);
+  const hasMore = useRead(members, (members) => members.nextCursor !== undefined);
+  const isPaging = useRead(members, (members) => members.loadingMore);
   if (!isLoaded && hasFailed) {
     return (
       <Pressable

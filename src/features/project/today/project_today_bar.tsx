@@ -22,7 +22,7 @@ import { ProjectTodaySheet } from './project_today_sheet';
  */
 export function ProjectTodayBar(props: ProjectPaneProps) {
   const { home } = props.controller;
-  const today = useRead(home, () => home.value?.today);
+  const today = useRead(home, (home) => home.value?.today);
   return today && <Bar {...props} today={today} />;
 }
 

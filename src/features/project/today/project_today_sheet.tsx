@@ -25,7 +25,7 @@ export function ProjectTodaySheet({
   ...sheet
 }: SheetProps & { isPopover: boolean; onClose: () => void }) {
   const { home } = sheet.controller;
-  const today = useRead(home, () => home.value?.today);
+  const today = useRead(home, (home) => home.value?.today);
   return (
     <div
       className={styles.sheet}

@@ -34,7 +34,7 @@ export function MemberPicker({
     return members;
   });
   const [typed, setTyped] = useState('');
-  const members = useRead(search, () => search.items);
+  const members = useRead(search, (search) => search.items);
   return (
     <>
       <div className={styles.field}>
@@ -117,10 +117,10 @@ function PickRow({
 
 /** What follows the members: more of them, or why there are none. */
 function ListEnd({ search, isFiltered }: { search: ChannelMemberSearch; isFiltered: boolean }) {
-  const isEmpty = useRead(search, () => search.items.length === 0);
-  const settled = useRead(search, () => search.settled);
-  const failed = useRead(search, () => search.failed);
-  const hasMore = useRead(search, () => search.hasMore);
+  const isEmpty = useRead(search, (search) => search.items.length === 0);
+  const settled = useRead(search, (search) => search.settled);
+  const failed = useRead(search, (search) => search.failed);
+  const hasMore = useRead(search, (search) => search.hasMore);
   if (failed) return <KelvoListTail failed onRetry={() => search.retry()} />;
   if (isEmpty && !settled) {
     return (
@@ -144,7 +144,7 @@ function ListEnd({ search, isFiltered }: { search: ChannelMemberSearch; isFilter
 
 function MoreMembers({ search }: { search: ChannelMemberSearch }) {
   const toast = useToast();
-  const busy = useRead(search, () => search.paging);
+  const busy = useRead(search, (search) => search.paging);
   const spinning = useBusyGrace(busy);
   const load = async () => {
     if (await search.more()) return;

@@ -42,7 +42,7 @@ export function ChatSearchPage({
   const openProfile = useOpenProfile();
 
   const { metrics } = useOverlayHost();
-  const covered = useRead(metrics, () => {
+  const covered = useRead(metrics, (metrics) => {
     const { keyboard, viewPadding } = metrics.value;
     return Math.max(keyboard, viewPadding.bottom);
   });

@@ -2,7 +2,7 @@ import { formatDateTime } from '../../../core/time_stamp_util';
 import type { SkillItemView, SkillUsageSummaryView } from '../../../protocol/skill';
 import { inOrder } from '../../../widgets/markdown/in_order';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
-import { levelOf } from '../../agents/archive/archive_texts';
+import { levelOf } from '../skill_text';
 import styles from './skill_figures.module.css';
 
 /** Whom the skill is for, and how much and how lately it was used. */

@@ -8,9 +8,9 @@ import * as DataProviders from '../../../data/data_providers';
 import { ProjectPagedList } from '../../../data/project_paged_list';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import type { SkillUsageStatView } from '../../../protocol/skill';
+import { DividedRows } from '../../../widgets/rows/divided_rows';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
-import { DividedRows } from '../../agents/archive/divided_rows';
 import { ProjectLaneLoadingRow, ProjectLaneMore } from '../../project/marks/project_lane_more';
 import { PersonAvatar } from '../../search/results/result_avatars';
 import styles from './skill_usage.module.css';
@@ -26,7 +26,7 @@ export function SkillUsage({ dirName }: { dirName: string }) {
       }),
   );
   useEffect(() => void list.ensure(), [list]);
-  const agents = useRead(list, () => list.items);
+  const agents = useRead(list, (list) => list.items);
   return (
     <div data-testid="skill-detail-usage">
       <KelvoGroupSection title="使用统计">
@@ -57,10 +57,10 @@ function AgentRow({
 }
 
 function Tail({ list }: { list: ProjectPagedList<SkillUsageStatView> }) {
-  const loaded = useRead(list, () => list.loaded);
-  const failed = useRead(list, () => list.error !== undefined);
-  const hasMore = useRead(list, () => list.nextCursor !== undefined);
-  const loadingMore = useRead(list, () => list.loadingMore);
+  const loaded = useRead(list, (list) => list.loaded);
+  const failed = useRead(list, (list) => list.error !== undefined);
+  const hasMore = useRead(list, (list) => list.nextCursor !== undefined);
+  const loadingMore = useRead(list, (list) => list.loadingMore);
   const [retrying, setRetrying] = useState(false);
   const isShown = useIsShown();
   const retry = async () => {

@@ -31,8 +31,8 @@ const otherFailure: ListFailure = { text: '没能载入定时任务', icon: 'ale
 /** What the agent has set itself to do later. */
 export function CronSection({ sections }: { sections: AgentArchiveSectionsController }) {
   const { jobs } = sections;
-  const items = useRead(jobs, () => jobs.items);
-  const more = useRead(jobs, () => jobs.nextCursor !== undefined);
+  const items = useRead(jobs, (jobs) => jobs.items);
+  const more = useRead(jobs, (jobs) => jobs.nextCursor !== undefined);
   /** All rows share it, so that one at most stands open. */
   const [openRow] = useState(() => new ValueNotifier<string | undefined>(undefined));
   return (

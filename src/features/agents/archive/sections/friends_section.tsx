@@ -11,11 +11,11 @@ import { KelvoChatAvatar } from '../../../../widgets/chat_row/chat_avatar';
 import { ChatAvatarImage } from '../../../../widgets/chat_row/chat_avatar_image';
 import { KelvoTag } from '../../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
+import { DividedRows } from '../../../../widgets/rows/divided_rows';
 import { KelvoPressableRow } from '../../../../widgets/rows/pressable_row';
 import { useProfileOpener } from '../../../profile/profile_opener';
 import type { AgentPages } from '../../open';
 import type { AgentArchiveSectionsController } from '../agent_archive_sections_controller';
-import { DividedRows } from '../divided_rows';
 import { ListBody, type ListFailure } from './list_body';
 import { MoreRow } from './more_row';
 import { SectionFrame } from './section_frame';
@@ -33,8 +33,8 @@ export function FriendsSection({
   sections: AgentArchiveSectionsController;
   pages: AgentPages;
 }) {
-  const items = useRead(friends, () => friends.items);
-  const isWhole = useRead(friends, () => friends.loaded && friends.nextCursor === undefined);
+  const items = useRead(friends, (friends) => friends.items);
+  const isWhole = useRead(friends, (friends) => friends.loaded && friends.nextCursor === undefined);
   const open = useOpenFriend(pages);
   return (
     <SectionFrame title="好友" count={isWhole ? `${items.length} 位` : undefined} countAtEnd>

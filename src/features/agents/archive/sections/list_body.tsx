@@ -29,9 +29,9 @@ export function ListBody<T>({
   failureOf: (error: unknown) => ListFailure;
   children: ReactNode;
 }) {
-  const loaded = useRead(list, () => list.loaded);
-  const isEmpty = useRead(list, () => list.items.length === 0);
-  const error = useRead(list, () => list.error);
+  const loaded = useRead(list, (list) => list.loaded);
+  const isEmpty = useRead(list, (list) => list.items.length === 0);
+  const error = useRead(list, (list) => list.error);
   const [retrying, setRetrying] = useState(false);
   const isShown = useIsShown();
   const retry = async () => {

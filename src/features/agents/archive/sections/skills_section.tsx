@@ -3,11 +3,12 @@ import { useIsShown } from '../../../../core/use_is_shown';
 import { useRead, useValue } from '../../../../core/use_value';
 import { usePageStack } from '../../../../motion/pages/page_context';
 import type { EffectiveSkill } from '../../../../protocol/agent_admin';
+import { DividedRows } from '../../../../widgets/rows/divided_rows';
 import { MoreTail } from '../../../contacts/rows/more_tail';
 import { openMePage } from '../../../me/me_pages';
+import { levelOf } from '../../../skills/skill_text';
 import type { AgentArchiveSectionsController } from '../agent_archive_sections_controller';
-import { itemsCount, levelOf, shadowNote } from '../archive_texts';
-import { DividedRows } from '../divided_rows';
+import { itemsCount, shadowNote } from '../archive_texts';
 import { LevelChip } from './level_chip';
 import { ListBody, type ListFailure } from './list_body';
 import { SectionFrame } from './section_frame';
@@ -18,15 +19,19 @@ const failure: ListFailure = { text: '没能载入技能清单，宿主可能离
 /** What the agent has learned, as it applies to it. */
 export function SkillsSection({ sections }: { sections: AgentArchiveSectionsController }) {
   const { skills } = sections;
-  const items = useRead(skills, () => skills.items);
-  const loaded = useRead(skills, () => skills.loaded);
+  const items = useRead(skills, (skills) => skills.items);
+  const loaded = useRead(skills, (skills) => skills.loaded);
   const total = useValue(sections.skillsTotal);
   const stack = usePageStack();
+  const manage = async () => {
+    await openMePage(stack, 'skills');
+    await skills.refresh();
+  };
   return (
     <SectionFrame
       title="已加载技能"
       count={loaded ? itemsCount(total) : undefined}
-      action={loaded ? { label: '管理', run: () => openMePage(stack, 'skills') } : undefined}
+      action={loaded ? { label: '管理', run: () => void manage() } : undefined}
       footer={
         items.length > 0 ? '该 Agent 当前生效的技能（私有 > 共享 > 内置 同名遮蔽）' : undefined
       }
@@ -49,7 +54,7 @@ export function SkillsSection({ sections }: { sections: AgentArchiveSectionsCont
 }
 
 function MoreSkills({ sections: { skills } }: { sections: AgentArchiveSectionsController }) {
-  const cursor = useRead(skills, () => skills.nextCursor);
+  const cursor = useRead(skills, (skills) => skills.nextCursor);
   const [failed, setFailed] = useState(false);
   const isShown = useIsShown();
   if (cursor === undefined) return null;

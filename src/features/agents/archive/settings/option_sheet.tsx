@@ -7,9 +7,9 @@ import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { useOverlayHost } from '../../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
 import { SheetDrag } from '../../../../widgets/overlays/sheet_drag';
+import { DividedRows } from '../../../../widgets/rows/divided_rows';
 import { KelvoPressableRow } from '../../../../widgets/rows/pressable_row';
 import { pickerPlacement } from '../../../models/picker/model_picker_placement';
-import { DividedRows } from '../divided_rows';
 import styles from './option_sheet.module.css';
 
 interface OptionItem<T> {

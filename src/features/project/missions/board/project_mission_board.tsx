@@ -109,8 +109,8 @@ function MissionLane({
   const { lanes } = env;
   const opener = useProvider(projectOpener);
   const stack = usePageStack();
-  const isOpen = useRead(lanes, () => lanes.missions.isOpen(missionId));
-  const hasFailed = useRead(lanes, () => lanes.missions.hasFailed(missionId));
+  const isOpen = useRead(lanes, (lanes) => lanes.missions.isOpen(missionId));
+  const hasFailed = useRead(lanes, (lanes) => lanes.missions.hasFailed(missionId));
   const isLoaded = mission.lanes.length > 0;
   // While everything is loaded again, the last tasks stay.
   const [last, setLast] = useState(mission.lanes);

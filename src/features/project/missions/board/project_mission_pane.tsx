@@ -116,9 +116,9 @@ function useMissionList(list: MissionList, wanted = true): ShownMissions {
   }, [list, wanted]);
   return {
     list,
-    items: useRead(list, () => list.items),
-    isLoaded: useRead(list, () => list.loaded),
-    hasFailed: useRead(list, () => list.error !== undefined && !list.loaded),
+    items: useRead(list, (list) => list.items),
+    isLoaded: useRead(list, (list) => list.loaded),
+    hasFailed: useRead(list, (list) => list.error !== undefined && !list.loaded),
   };
 }
 
@@ -143,8 +143,8 @@ function Rows({
   total: number;
   name: string;
 } & Pick<Parameters<typeof ProjectMissionRow>[0], 'personOf' | 'onOpen'>) {
-  const hasMore = useRead(list, () => list.nextCursor !== undefined);
-  const isPaging = useRead(list, () => list.loadingMore);
+  const hasMore = useRead(list, (list) => list.nextCursor !== undefined);
+  const isPaging = useRead(list, (list) => list.loadingMore);
   return (
     <>
       {items.map((mission, i) => (

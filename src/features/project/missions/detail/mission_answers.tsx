@@ -24,7 +24,7 @@ export function MissionAnswers({
   const { personOf, knownNameOf } = useMissionNames(controller);
   const feed = useOwned(() => new ProjectCoordAnswerFeed(client, projectId, { missionId }));
   const place = useFirstPage(feed);
-  const hasAnswers = useRead(feed, () => feed.items.length > 0);
+  const hasAnswers = useRead(feed, (feed) => feed.items.length > 0);
   const hasFailed = useHasFailed(feed);
   const title = ProjectTodayText.missionAnswersHead(
     personOf(mission.coordinatorAgentId, true).name,
@@ -68,8 +68,8 @@ function useFirstPage(feed: ProjectCoordAnswerFeed): RefObject<HTMLDivElement | 
 
 /** The first page has failed and not come since: also while it is tried again, so that the list does not blink. */
 function useHasFailed(feed: ProjectCoordAnswerFeed): boolean {
-  const isLoaded = useRead(feed, () => feed.loaded);
-  const failsNow = useRead(feed, () => feed.failed);
+  const isLoaded = useRead(feed, (feed) => feed.loaded);
+  const failsNow = useRead(feed, (feed) => feed.failed);
   const [hasFailed, setHasFailed] = useState(false);
   if (failsNow && !hasFailed) setHasFailed(true);
   return hasFailed && !isLoaded;

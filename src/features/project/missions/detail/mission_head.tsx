@@ -10,7 +10,7 @@ import type { MissionPartProps } from './mission_part';
 /** Which mission it is, and where it came from. */
 export function MissionHead({ controller, detail: { mission } }: MissionPartProps) {
   const { home, projectId } = controller;
-  const projectName = useRead(home, () => home.value?.project.name);
+  const projectName = useRead(home, (home) => home.value?.project.name);
   const sourceName = useSourceName(mission.sourceChannelId);
   return (
     <div className={styles.head} data-testid="mission-identity">

@@ -20,12 +20,12 @@ export function ProjectBindSheet({ setup }: { setup: ProjectBindSetup }) {
   const page = usePage<number>();
   const form = useOwned(() => new ProjectBindForm(setup));
   useEffect(() => void form.load(), [form]);
-  const isLoaded = useRead(form, () => form.isLoaded);
-  const hasMore = useRead(form, () => form.hasMore);
-  const candidates = useRead(form, () => form.candidates);
-  const selected = useRead(form, () => form.selected);
-  const busy = useRead(form, () => form.busy);
-  const error = useRead(form, () => form.error);
+  const isLoaded = useRead(form, (form) => form.isLoaded);
+  const hasMore = useRead(form, (form) => form.hasMore);
+  const candidates = useRead(form, (form) => form.candidates);
+  const selected = useRead(form, (form) => form.selected);
+  const busy = useRead(form, (form) => form.busy);
+  const error = useRead(form, (form) => form.error);
   usePopGuard(!busy);
   const isEmpty = isLoaded && candidates.length === 0 && !hasMore;
   const submit = async () => {
@@ -91,8 +91,8 @@ export function ProjectBindSheet({ setup }: { setup: ProjectBindSetup }) {
 }
 
 function More({ form }: { form: ProjectBindForm }) {
-  const failed = useRead(form, () => form.moreFailed);
-  const candidates = useRead(form, () => form.candidates);
+  const failed = useRead(form, (form) => form.moreFailed);
+  const candidates = useRead(form, (form) => form.candidates);
   const load = () => void form.load();
   return <MoreTail loaded={candidates} failed={failed} onMore={load} onRetry={load} />;
 }

@@ -27,9 +27,9 @@ import { useUnbindGroup } from './use_unbind_group';
 /** The groups whose agents know the project's background, and where its cards go. */
 export function ProjectChannelPane({ controller }: ProjectPaneProps) {
   const { channels } = controller;
-  const isLoaded = useRead(channels, () => channels.loaded);
-  const hasFailed = useRead(channels, () => channels.error !== undefined);
-  const items = useRead(channels, () => channels.items);
+  const isLoaded = useRead(channels, (channels) => channels.loaded);
+  const hasFailed = useRead(channels, (channels) => channels.error !== undefined);
+  const items = useRead(channels, (channels) => channels.items);
   const groups = useBoundGroups(items);
   const known = useValue(groups);
   const ready = items.filter(({ channelId }) => known.has(channelId));
@@ -136,10 +136,10 @@ function MoreGroups({
   controller: ProjectDetailController;
   groups: BoundGroups;
 }) {
-  const count = useRead(channels, () => channels.items.length);
-  const hasMore = useRead(channels, () => channels.nextCursor !== undefined);
-  const isPaging = useRead(channels, () => channels.loadingMore);
-  const isFetching = useRead(groups, () => groups.isFetching);
+  const count = useRead(channels, (channels) => channels.items.length);
+  const hasMore = useRead(channels, (channels) => channels.nextCursor !== undefined);
+  const isPaging = useRead(channels, (channels) => channels.loadingMore);
+  const isFetching = useRead(groups, (groups) => groups.isFetching);
   const total = useValue(home)?.project.channelCount ?? 0;
   if (!hasMore) return null;
   return (

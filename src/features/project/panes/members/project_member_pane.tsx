@@ -30,8 +30,8 @@ import { useRemoveMember } from './use_remove_member';
 /** The people and agents of the project, and what each of them does there. */
 export function ProjectMemberPane({ controller }: ProjectPaneProps) {
   const { members } = controller;
-  const isLoaded = useRead(members, () => members.loaded);
-  const hasFailed = useRead(members, () => members.error !== undefined);
+  const isLoaded = useRead(members, (members) => members.loaded);
+  const hasFailed = useRead(members, (members) => members.error !== undefined);
   if (!isLoaded && hasFailed) {
     return (
       <div data-testid="pj-mb-fail">
@@ -68,7 +68,7 @@ function Members({ controller }: { controller: ProjectDetailController }) {
   const { govern, member: isMember } = useValue(controller.access);
   const personOf = useKnownPeople(members);
   const ownerNameOf = useOwnerNames(members);
-  const items = useRead(members, () => members.items);
+  const items = useRead(members, (members) => members.items);
   const { shown, done } = useMovingRows(items, idOf);
   const addMembers = useAddMembers(controller);
   const editDuty = useEditDuty(controller);
@@ -147,9 +147,9 @@ function Members({ controller }: { controller: ProjectDetailController }) {
 }
 
 function MoreMembers({ controller: { members, home } }: { controller: ProjectDetailController }) {
-  const count = useRead(members, () => members.items.length);
-  const hasMore = useRead(members, () => members.nextCursor !== undefined);
-  const isPaging = useRead(members, () => members.loadingMore);
+  const count = useRead(members, (members) => members.items.length);
+  const hasMore = useRead(members, (members) => members.nextCursor !== undefined);
+  const isPaging = useRead(members, (members) => members.loadingMore);
   const total = useValue(home)?.project.memberCount ?? 0;
   if (!hasMore) return null;
   return (

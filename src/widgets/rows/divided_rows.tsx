@@ -1,5 +1,5 @@
 import { Children, type ReactNode } from 'react';
-import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
+import { KelvoGroupDivided } from './group_divided';
 
 /** Rows with a line between each and the next. */
 export function DividedRows({ inset, children }: { inset?: number; children: ReactNode }) {
