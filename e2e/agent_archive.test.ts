@@ -24,6 +24,8 @@ async function swipeLeft(page: Page, row: Locator): Promise<void> {
   for (let moved = 10; moved <= 120; moved += 10) {
     await send('touchMove', [{ x: x + 250 - moved, y: y + 8 }]);
   }
+  // Lifted in full flight, the browser would take the next tap only for one that stops the flight.
+  await page.waitForTimeout(150);
   await send('touchEnd', []);
 }
 

@@ -50,3 +50,8 @@ test('closed, a section keeps what was typed but cannot be reached; or it is dro
   playOut();
   await expect.poll(() => input.query()).toBeNull();
 });
+
+test('an open section is out of sight with the view that it is in', async () => {
+  const screen = await render(<div style={{ visibility: 'hidden' }}>{section(true)}</div>);
+  await expect.element(screen.getByLabelText('名称')).not.toBeVisible();
+});
