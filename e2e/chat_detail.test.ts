@@ -77,7 +77,7 @@ test('a message that is looked for from there is shown in the chat itself', asyn
     .getByText(`${group.members.size} 位成员`, { exact: true })
     .waitFor({ state: 'detached' });
   await page.goBack();
-  await page.getByRole('button', { name: '搜索' }).waitFor();
+  await page.getByRole('button', { name: '搜索', exact: true }).waitFor();
 });
 
 test('who leaves a group is back at the list, and the group is gone from it', async () => {

@@ -81,7 +81,8 @@ test("an agent's card leads to its owner, and from there into a chat; the way ba
   await page.getByRole('button', { name: '发消息' }).tap();
   await page.getByRole('heading', { name: app.server.world.user('agent_mate').name }).waitFor();
   await page.goBack();
-  await page.getByPlaceholder('发消息…').waitFor();
+  // The page that is leaving has one too.
+  await expect.poll(() => page.getByPlaceholder('发消息…').count()).toBe(1);
   await page.getByRole('button', { name: '查找聊天记录' }).waitFor();
 });
 
