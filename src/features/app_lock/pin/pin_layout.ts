@@ -75,8 +75,11 @@ export function contentHeight(layout: AppLockPinLayout, showMark: boolean): numb
   return mark + texts + 4 * rowHeight + keypadGap + forgotHeight;
 }
 
+/** At both sides together. With more, a sheet on a phone 320 wide had no room for keys. */
+const sideRoom = 16;
+
 function fits(layout: AppLockPinLayout, { showMark, height, width }: Room): boolean {
-  return width >= 3 * layout.keyWidth + 32 && contentHeight(layout, showMark) <= height;
+  return width >= 3 * layout.keyWidth + sideRoom && contentHeight(layout, showMark) <= height;
 }
 
 function twoColumn({ showMark, height, width }: Room): AppLockPinLayout | undefined {
