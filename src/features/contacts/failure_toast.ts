@@ -5,7 +5,7 @@ import { useToast } from '../../widgets/overlays/overlay_context';
 export function useFailureToast(): (error: unknown, otherwise: string) => void {
   const toast = useToast();
   return (error, otherwise) => {
-    const text = error instanceof KelvoApiError ? error.error : otherwise;
+    const text = KelvoApiError.textOf(error, otherwise);
     toast.show('alert', text, { failed: true });
   };
 }

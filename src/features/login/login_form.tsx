@@ -38,7 +38,7 @@ export function LoginForm({ intro }: { intro: LoginIntro }) {
       attempt.succeeded();
     } catch (failure) {
       attempt.failed();
-      setError(failure instanceof KelvoApiError ? failure.error : '登录失败，请稍后重试');
+      setError(KelvoApiError.textOf(failure, '登录失败，请稍后重试'));
       password.current?.focus();
       password.current?.select();
     }

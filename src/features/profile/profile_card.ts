@@ -180,7 +180,7 @@ export class ProfileCard {
   }
 
   #tellFailure(error: unknown, fallback: string): void {
-    const text = error instanceof KelvoApiError ? error.error : fallback;
+    const text = KelvoApiError.textOf(error, fallback);
     this.#setup.toast.show('alert', text, { failed: true });
   }
 }

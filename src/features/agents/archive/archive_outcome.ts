@@ -12,6 +12,6 @@ export function done(message: string): ArchiveOutcome {
 
 /** In the server's words where it has given any. */
 export function failure(error: unknown, otherwise: string): ArchiveOutcome {
-  const message = error instanceof KelvoApiError ? error.error : otherwise;
+  const message = KelvoApiError.textOf(error, otherwise);
   return { message, failed: true };
 }

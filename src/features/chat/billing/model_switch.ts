@@ -29,7 +29,7 @@ export async function switchModel(error: Message, setup: ModelSwitchSetup): Prom
       await choose(error, setup);
     } catch (failure) {
       if (!setup.isShown()) return;
-      setup.page.hint(failure instanceof KelvoApiError ? failure.error : '模型切换失败');
+      setup.page.hint(KelvoApiError.textOf(failure, '模型切换失败'));
     }
   });
 }

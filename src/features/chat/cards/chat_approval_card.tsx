@@ -84,7 +84,7 @@ function Decision({ card }: { card: ApprovalCardPayload }) {
       // Meanwhile the member may have left, or the server told the outcome.
       if (!buttons.current) return;
       setDecided(undefined);
-      const reason = error instanceof KelvoApiError ? error.error : '';
+      const reason = KelvoApiError.textOf(error, '');
       page.hint(reason || '操作失败');
     }
   };

@@ -69,7 +69,7 @@ function AnswerBar({
       if (!field.current) return;
       setBusy(false);
       field.current.focus();
-      const reason = error instanceof KelvoApiError ? error.error : '';
+      const reason = KelvoApiError.textOf(error, '');
       toast.show('alert', reason || '提交失败，请重试', { failed: true });
     }
   };

@@ -18,7 +18,7 @@ export async function chooseSession(scope: string, choice: SessionChoice): Promi
   try {
     if (!(await sessions.switchSession(channelId, scope)) || !isShown()) return;
   } catch (error) {
-    return tell(error instanceof KelvoApiError ? error.error : '切换会话失败，请重试');
+    return tell(KelvoApiError.textOf(error, '切换会话失败，请重试'));
   }
   if (!(await sessions.performSessionSwitch(channelId))) {
     tell('会话已切换，历史拉取失败，重进会话可重试');

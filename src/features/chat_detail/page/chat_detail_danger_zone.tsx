@@ -63,7 +63,7 @@ export function ChatDetailDangerZone({
       toast.show('ok', done);
       if (danger === 'leave') onLeft();
     } catch (error) {
-      const text = error instanceof KelvoApiError ? error.error : failed;
+      const text = KelvoApiError.textOf(error, failed);
       toast.show('alert', text, { failed: true });
     }
     isRunning.current = false;

@@ -89,5 +89,5 @@ export async function loadModels(client: ModelSources): Promise<OfferedModels> {
 }
 
 export function errorTextOf(error: unknown, otherwise: string): string {
-  return error instanceof KelvoApiError ? error.error : otherwise;
+  return KelvoApiError.textOf(error, otherwise);
 }

@@ -23,7 +23,7 @@ export async function fetchArtifact(
     const result = await cache.download(url, fileName || name);
     return result.ok ? { ok: true, url } : { ok: false, message: result.message || failure };
   } catch (error) {
-    return { ok: false, message: error instanceof KelvoApiError ? error.error : failure };
+    return { ok: false, message: KelvoApiError.textOf(error, failure) };
   }
 }
 
