@@ -40,7 +40,7 @@ test('after a change of the model, the message that failed goes out once more', 
   await page.getByText('积分余额不足，该次请求未执行 · 已重发').waitFor();
   const sent = () => chat.messages.filter((message) => message.text === text);
   await expect.poll(() => sent().length).toBe(2);
-  expect(await page.getByRole('button', { name: '切换模型' }).count()).toBe(0);
+  await page.getByRole('button', { name: '切换模型' }).waitFor({ state: 'detached' });
 });
 
 test('on a tablet too, the words that came with a picture can be written anew', async () => {

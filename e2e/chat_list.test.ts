@@ -62,9 +62,13 @@ async function middleOf(page: Page, chat: Channel) {
 /** Pulls the row to the left, and taps what lies behind it. */
 async function swipeAndTap(page: Page, chat: Channel, action: string): Promise<void> {
   const { down, move, up } = await finger(page);
+  // After a touch the list holds its order for a moment, and only then moves its rows.
+  await page.waitForTimeout(400);
   const { x, y } = await middleOf(page, chat);
   await down(x, y);
   for (let way = 10; way <= 160; way += 50) await move(x - way, y);
+  // Lifted in full flight, the browser would take the next tap only for one that stops the flight.
+  await page.waitForTimeout(150);
   await up();
   await rowOf(page, chat).getByRole('button', { name: action, exact: true }).click();
 }

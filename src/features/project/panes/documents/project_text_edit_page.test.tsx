@@ -56,7 +56,7 @@ test('the way back asks before it drops what was written, and then forgets it', 
   await screen.getByRole('button', { name: '取消' }).last().click();
   await expect.element(input).toHaveValue('上次写的，改了');
   await screen.getByTestId('pte-cancel').click();
-  await screen.getByRole('button', { name: '放弃修改' }).click();
+  await screen.getByRole('button', { name: '放弃修改' }).last().click();
   expect(await page.result).toBe(false);
   expect(stored.size).toBe(0);
 });
