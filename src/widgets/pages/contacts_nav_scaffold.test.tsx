@@ -35,7 +35,7 @@ test('the title shows once the heading is under the bar, which is set off as soo
   scroller.scrollTop = 2;
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(shown()).toEqual([false, false]);
-  scroller.scrollTop = 90;
+  scroller.scrollTop = 50;
   await expect.poll(shown).toEqual([false, true]);
   scroller.scrollTop = 101;
   await expect.poll(shown).toEqual([true, true]);

@@ -94,8 +94,11 @@ export function ContactsNavScaffold({
   const watchHeading = (heading: HTMLElement | null) => {
     if (!heading) return;
     const watch = new IntersectionObserver(
+      // By its top: where the page is scaled, its bottom may still be a little below the bar, and nothing more is told.
       ([entry]) =>
-        setHeadingGone(entry !== undefined && entry.boundingClientRect.bottom <= barBottom),
+        setHeadingGone(
+          entry !== undefined && !entry.isIntersecting && entry.boundingClientRect.top < barBottom,
+        ),
       { rootMargin: `${-barBottom}px 0px 0px` },
     );
     watch.observe(heading);
