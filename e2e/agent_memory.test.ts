@@ -33,7 +33,7 @@ test('an owner reads on, has something forgotten after a failure, and finds thei
   const forget = async () => {
     // The way without a swipe.
     await page.getByRole('button', { name: '删除这条记忆…' }).first().press('Enter');
-    await page.getByRole('button', { name: '删除', exact: true }).tap();
+    await page.getByRole('button', { name: '删除', exact: true }).last().tap();
   };
   faults.refuseMemory = { code: 'RELAY_TIMEOUT', error: '' };
   await forget();

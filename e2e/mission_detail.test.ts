@@ -91,8 +91,8 @@ test('a mission is cancelled with what is left of it; a failure leaves it as it 
   await openMission(page, mission, '路演');
   const cancel = async () => {
     await page.getByTestId('mission-danger').tap();
-    await page.getByTestId('mission-confirm-body').getByText(next.title).waitFor();
-    await page.getByRole('button', { name: '取消 Mission', exact: true }).tap();
+    await page.getByTestId('mission-confirm-body').last().getByText(next.title).waitFor();
+    await page.getByRole('button', { name: '取消 Mission', exact: true }).last().tap();
   };
   const call = 'POST /api/missions/:missionId/cancel';
   app.server.faults.fail(call, 500, {}, 1);
