@@ -87,7 +87,7 @@ test('who leaves a group is back at the list, and the group is gone from it', as
   await openInfo(page, group.id);
   const leave = async () => {
     await page.getByRole('button', { name: '退出群聊' }).tap();
-    await page.getByRole('alertdialog').getByRole('button', { name: '退出' }).tap();
+    await page.getByRole('alertdialog').last().getByRole('button', { name: '退出' }).tap();
   };
   faults.cut('/api/channels/:channelId/leave');
   await leave();
