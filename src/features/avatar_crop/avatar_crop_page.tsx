@@ -10,7 +10,7 @@ import { DuoTopBarMotion } from '../../widgets/duo/duo_top_bar_motion';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
-import { useDarkBars } from '../chat/media/use_dark_bars';
+import { useDarkBars } from '../../widgets/viewer/use_dark_bars';
 import styles from './avatar_crop_page.module.css';
 import * as CropGeometry from './crop_geometry';
 import type { CropHand } from './crop_hand';

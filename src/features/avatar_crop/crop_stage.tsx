@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useOwned } from '../../core/use_owned';
 import { useMotionReduce } from '../../motion/motion_scope';
-import { watchViewerTouches } from '../chat/media/chat_viewer_touches';
+import { watchViewerTouches } from '../../widgets/viewer/chat_viewer_touches';
 import { type AvatarShape, baseScaleOf, type Size } from './crop_geometry';
 import { CropHand } from './crop_hand';
 import type { CropPicture } from './crop_picture';

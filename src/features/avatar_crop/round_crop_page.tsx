@@ -2,7 +2,7 @@ import type { PageEntry } from '../../motion/pages/page_stack';
 import { Pressable } from '../../motion/pressable';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
-import { useDarkBars } from '../chat/media/use_dark_bars';
+import { useDarkBars } from '../../widgets/viewer/use_dark_bars';
 import type { Size } from './crop_geometry';
 import type { CropPicture } from './crop_picture';
 import { CropStage, useCropHand } from './crop_stage';

@@ -5,7 +5,7 @@ import type { PageEntry } from '../../motion/pages/page_stack';
 import { OnDemand, type ViewOnDemand } from '../../widgets/on_demand';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
-import { searchPane } from '../search/search_pane';
+import { searchPane } from '../side_pane/search_pane';
 import { chatHandover } from './model/chat_handover';
 import type { ChatToOpen } from './open';
 

@@ -5,7 +5,7 @@ import type { ChatListDensityBucket } from '../chat_list/chat_list_density_pref'
 import { ChatListPage } from '../chat_list/chat_list_page';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
 import { openSearch } from '../search/open';
-import { searchPane } from '../search/search_pane';
+import { searchPane } from '../side_pane/search_pane';
 import type { HomeShellController } from './home_shell_controller';
 
 /** The conversations. On a tablet, `bucket` says which of the two densities the window takes. */

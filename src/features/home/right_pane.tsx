@@ -7,7 +7,7 @@ import { chatPane } from '../chat/open';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
 import { PadEmptyPane } from '../chat_list/pad_empty_pane';
 import { chatSearch } from '../search/open';
-import { searchPane } from '../search/search_pane';
+import { searchPane } from '../side_pane/search_pane';
 import { SidePageView } from '../side_pane/side_page_view';
 import { sidePane } from '../side_pane/side_pane';
 import type { HomeShellController } from './home_shell_controller';

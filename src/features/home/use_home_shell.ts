@@ -10,7 +10,7 @@ import { openChat } from '../chat/open';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
 import { projectPages } from '../project/open';
 import { projectBeside } from '../project/project_beside';
-import { searchPane } from '../search/search_pane';
+import { searchPane } from '../side_pane/search_pane';
 import { sidePane } from '../side_pane/side_pane';
 import { HomeShellController } from './home_shell_controller';
 

@@ -8,7 +8,7 @@ import type { PageStack } from '../../motion/pages/page_stack';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost } from '../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../widgets/overlays/overlay_frame';
-import { useOpenChat } from '../chat/use_open_chat';
+import { useOpenChat } from '../side_pane/use_open_chat';
 
 export interface ProfileRequest {
   readonly userId: string;

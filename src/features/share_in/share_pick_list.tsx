@@ -9,12 +9,12 @@ import {
 import { useValue } from '../../core/use_value';
 import { ArriveFade } from '../../motion/arrive_fade';
 import { useBusyGrace } from '../../motion/busy_grace';
+import { RowViewport } from '../../motion/list/row_viewport';
 import { SkeletonBreath } from '../../motion/skeleton';
 import { KelvoChatRow } from '../../widgets/chat_row/chat_row';
 import type { AvatarPicture } from '../../widgets/chat_row/group_mosaic';
 import { KelvoPillButton } from '../../widgets/controls/pill_button';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
-import { RowViewport } from '../chat_list/rows/row_viewport';
 import styles from './share_pick_list.module.css';
 import type { SharePicker } from './share_picker';
 import type { SharePickRow } from './share_picker_rule';

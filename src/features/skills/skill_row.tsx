@@ -3,8 +3,8 @@ import { useMotionReduce } from '../../motion/motion_scope';
 import * as MotionTokens from '../../motion/motion_tokens';
 import { Pressable } from '../../motion/pressable';
 import type { SkillItemView } from '../../protocol/skill';
+import { MeInlinePill } from '../../widgets/controls/inline_pill';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
-import { MeInlinePill } from '../me/form/inline_pill';
 import styles from './skill_row.module.css';
 import * as SkillText from './skill_text';
 

@@ -3,7 +3,7 @@ import type { SkillItemView } from '../../protocol/skill';
 import { KelvoGlassTextButton } from '../../widgets/glass/glass_button';
 import { KelvoGroupDivided } from '../../widgets/rows/group_divided';
 import { KelvoGroupSection } from '../../widgets/rows/group_section';
-import { ProjectLaneMore } from '../project/marks/project_lane_more';
+import { ProjectLaneMore } from '../../widgets/rows/project_lane_more';
 import type { SkillList, SkillsShown } from './skill_list';
 import { SkillRow } from './skill_row';
 import styles from './skill_sections.module.css';

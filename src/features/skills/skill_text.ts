@@ -1,7 +1,7 @@
+import * as FailText from '../../core/fail_text';
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import { formatDateTime } from '../../core/time_stamp_util';
 import type { SkillItemView, SkillUsageSummaryView } from '../../protocol/skill';
-import * as FailText from '../me/fail_text';
 
 /** What went wrong between the server and the machine on which the agents live. */
 const hostFailures: Readonly<Record<string, string>> = {

@@ -2,13 +2,13 @@ import { type CSSProperties, useEffect, useState } from 'react';
 import { SystemReservedRegions } from '../../core/duo_strip_regions';
 import { ValueNotifier } from '../../core/notifier';
 import { ChatHeaderBar, headerNeeds } from '../../features/chat/page/chat_header_bar';
-import { ConnectionBanner } from '../../features/home/connection_banner';
-import { ConnectionWatch } from '../../features/home/connection_watch';
 import { noInsets } from '../../platform/window_metrics';
 import { useDuoTopBar } from '../../widgets/duo/duo_top_bar';
 import { DuoTopBarMotion } from '../../widgets/duo/duo_top_bar_motion';
 import { DuoTopBarScope } from '../../widgets/duo/duo_top_bar_scope';
 import { OverlayHostContext, useOverlayHost } from '../../widgets/overlays/overlay_context';
+import { ConnectionBanner } from '../../widgets/pages/connection_banner';
+import { ConnectionWatch } from '../../widgets/pages/connection_watch';
 import type { GallerySection } from '../section';
 
 const size = { width: 374, height: 260 };

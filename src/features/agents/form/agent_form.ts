@@ -1,6 +1,8 @@
+import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
+import type { KeptEdits } from '../../../data/kept_edits';
 import {
   type AgentArchiveView,
   type AgentPatch,
@@ -11,9 +13,7 @@ import * as AgentThinkingLevels from '../../../protocol/agent_thinking_levels';
 import type { DeviceView } from '../../../protocol/device';
 import { AgentModelView, selfManaged } from '../../../protocol/model';
 import { isEmptyBody } from '../../../protocol/request_body';
-import * as FailText from '../../me/fail_text';
 import type { ModelPickerGroupVm, ModelPickerRowVm } from '../../models/picker/model_picker_groups';
-import type { KeptEdits } from '../../project/panes/documents/kept_edits';
 
 interface AgentFormSetup {
   /** The one to change; a new one without it. */

@@ -10,7 +10,7 @@ import type { KelvoLineIconKind } from '../../../widgets/icons/line_icon';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
-import { ProjectSwipeRow } from '../../project/marks/project_swipe_row';
+import { ProjectSwipeRow } from '../../../widgets/rows/project_swipe_row';
 import { type AgentMemoryController, labelOf } from './agent_memory_controller';
 import type { MemoryPages } from './memory_pages';
 import { MemoryText } from './memory_text';

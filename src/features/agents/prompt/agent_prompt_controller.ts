@@ -1,7 +1,7 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import type { KeptEdits } from '../../../data/kept_edits';
 import { type AgentArchiveView, type AgentPatch, isOwnedBy } from '../../../protocol/agent_archive';
-import type { KeptEdits } from '../../project/panes/documents/kept_edits';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 
 /** `denied`: the agent is somebody else's. */

@@ -1,7 +1,7 @@
+import { firstUnits } from '../../../core/first_units';
 import { useValue } from '../../../core/use_value';
+import { TextEditFoot } from '../../../widgets/forms/text_edit_parts';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
-import { firstUnits } from '../../chat_detail/texts/first_units';
-import { TextEditFoot } from '../../project/panes/documents/text_edit_parts';
 import { AgentPageHead } from '../agent_page_head';
 import type { AgentPromptController } from './agent_prompt_controller';
 import styles from './prompt_editor.module.css';

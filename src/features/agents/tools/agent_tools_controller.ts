@@ -1,3 +1,4 @@
+import { apiMessage } from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
 import {
@@ -5,7 +6,6 @@ import {
   type AgentPatch,
   toolSelfManaged,
 } from '../../../protocol/agent_archive';
-import { apiMessage } from '../../me/fail_text';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { type ArchiveOutcome, done } from '../archive/archive_outcome';
 import { PendingChange } from '../archive/pending_change';

@@ -8,13 +8,13 @@ import { Pressable } from '../../../motion/pressable';
 import { ApprovalCardPayload } from '../../../protocol/card_payloads';
 import type { PendingApprovalView } from '../../../protocol/friend';
 import { UserCard } from '../../../protocol/user_card';
+import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useChatPage } from '../chat_page_seam';
 import type { ChatMessageViewProps } from '../rows/message_views';
 import { ProfileButton } from '../rows/profile_button';
 import styles from './chat_approval_card.module.css';
-import * as ChatCardChrome from './chat_card_chrome';
 
 /** Somebody asks for one of the member's agents: as a friend, or into a group. */
 export function ChatApprovalCard({ vm }: ChatMessageViewProps) {

@@ -3,12 +3,12 @@ import { ListFlip } from '../../../motion/list/list_flip';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import { PopScale } from '../../../motion/pop_scale';
 import type { MissionCardPayload, MissionCardTaskRow } from '../../../protocol/card_payloads';
-import { ProjectQueueNote } from '../../project/marks/project_queue_note';
-import * as ProjectSwarmMarks from '../../project/marks/project_swarm_marks';
-import * as ProjectSwarmRule from '../../project/marks/project_swarm_rule';
+import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
+import { StatusPill } from '../../../widgets/cards/chat_card_status';
+import { ProjectQueueNote } from '../../../widgets/cards/project_queue_note';
+import * as ProjectSwarmMarks from '../../../widgets/cards/project_swarm_marks';
+import * as ProjectSwarmRule from '../../../widgets/cards/project_swarm_rule';
 import * as ChatMessageTime from '../model/chat_message_time';
-import * as ChatCardChrome from './chat_card_chrome';
-import { StatusPill } from './chat_card_status';
 import { isBlocked, type MissionCardChanges, visibleRows } from './chat_mission_rows';
 import styles from './chat_mission_tasks.module.css';
 

@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 import { Pressable } from '../../../motion/pressable';
 import { ProjectTaskCardPayload } from '../../../protocol/card_payloads';
+import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
+import { StatusPill } from '../../../widgets/cards/chat_card_status';
+import * as ProjectSwarmMarks from '../../../widgets/cards/project_swarm_marks';
+import * as ProjectSwarmRule from '../../../widgets/cards/project_swarm_rule';
 import type { KelvoLineIconKind } from '../../../widgets/icons/line_icon';
-import * as ProjectSwarmMarks from '../../project/marks/project_swarm_marks';
-import * as ProjectSwarmRule from '../../project/marks/project_swarm_rule';
 import { useOpenProject } from '../../project/project_opener';
 import * as ChatMessageTime from '../model/chat_message_time';
 import type { ChatMessageViewProps } from '../rows/message_views';
-import * as ChatCardChrome from './chat_card_chrome';
-import { StatusPill } from './chat_card_status';
 import { ChatCardSwap } from './chat_card_swap';
 import styles from './chat_task_card.module.css';
 import { TaskExtras } from './chat_task_extras';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { MissionCardPayload } from '../../../protocol/card_payloads';
-import * as ProjectSwarmRule from '../../project/marks/project_swarm_rule';
+import * as ProjectSwarmRule from '../../../widgets/cards/project_swarm_rule';
 import { changesBetween, noChanges, visibleRows } from './chat_mission_rows';
 
 /** A mission's card, and what its newest version changed while the member looked on. */

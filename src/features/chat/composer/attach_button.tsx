@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import * as KeyboardSettle from '../../../widgets/keyboard_settle';
+import * as KeyboardSettle from '../../../widgets/keyboard/keyboard_settle';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { useAttachSheet } from '../media/chat_attach_sheet';
 import { IconButton } from './composer_buttons';

@@ -5,6 +5,7 @@ import { override, ProviderContainer } from '../../../core/providers';
 import { ContainerContext } from '../../../core/use_provider';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import * as DataProviders from '../../../data/data_providers';
+import { KeptTexts } from '../../../data/kept_texts';
 import { SessionGovernor } from '../../../data/link/session_governor';
 import { MediaCaptureGateway } from '../../../data/media/media_capture_gateway';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
@@ -20,7 +21,6 @@ import { ChatPageContext } from '../chat_page_seam';
 import { TestChat } from '../model/test_chat';
 import { ChatComposer, type ChatComposerHandle } from './chat_composer';
 import { KeptDrafts, keptDrafts } from './kept_drafts';
-import { KeptTexts } from './kept_texts';
 
 const people = ['周宁', '周宁宁', 'Anna'].map((name) => ChannelMemberLite.of({ id: name, name }));
 const quoted = Message.of({ id: 'q', senderName: '沈一帆', text: '周五能好吗' });

@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
+import { KeptTexts } from '../../../data/kept_texts';
 import { MessageRepository } from '../../../data/messages/message_repository';
 import { StandInCalls } from '../../../data/messages/stand_ins';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import { Message } from '../../../protocol/message';
 import { ClientMsgNewEnvelope } from '../../../protocol/server_envelopes';
 import { KeptDrafts } from './kept_drafts';
-import { KeptTexts } from './kept_texts';
 
 const storage = new MemoryKeyValueStorage();
 const tabValues = new Map<string, string>();

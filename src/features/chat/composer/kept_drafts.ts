@@ -3,6 +3,7 @@ import { type Provider, provider } from '../../../core/providers';
 import { integer, listOf, optionalText, type RecordOf, record, text } from '../../../core/record';
 import { nowMs } from '../../../core/time_stamp_util';
 import * as DataProviders from '../../../data/data_providers';
+import { KeptTexts } from '../../../data/kept_texts';
 import { everyoneId, everyoneName } from '../../../data/messages/mention_rule';
 import type {
   MessageRejection,
@@ -11,7 +12,6 @@ import type {
 import * as PlatformProviders from '../../../data/platform_providers';
 import { inBackground } from '../../../platform/app_lifecycle';
 import type { Message } from '../../../protocol/message';
-import { KeptTexts } from './kept_texts';
 
 /** A mention as it stands in the text, after its at sign, and whom it means. */
 const PickedMention = record({ name: text(), id: text() });

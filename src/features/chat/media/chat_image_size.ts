@@ -1,4 +1,4 @@
-import type { Size } from './chat_viewer_transform';
+import type { Size } from '../../../widgets/viewer/chat_viewer_transform';
 
 const least = 72;
 

@@ -9,12 +9,12 @@ import { ChatIcon } from '../../../widgets/icons/chat_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../../widgets/overlays/overlay_frame';
+import { ArrivingImage } from '../../../widgets/viewer/arriving_image';
+import { type ChatPicture, usePictureSource } from '../../../widgets/viewer/chat_picture';
 import { useChatPage } from '../chat_page_seam';
 import type { ChatMessageViewProps } from '../rows/message_views';
-import { ArrivingImage } from './arriving_image';
 import { displaySize } from './chat_image_size';
 import styles from './chat_image_view.module.css';
-import { type ChatPicture, usePictureSource } from './chat_picture';
 import { openImageViewer, preloadImageViewer } from './open_image_viewer';
 
 const mostBytes = 20_971_520;

@@ -2,13 +2,13 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import * as LocalMediaUrl from '../../../data/messages/local_media_url';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import type { PageEntry } from '../../../motion/pages/page_stack';
+import { ChatViewerButtons } from '../../../widgets/viewer/chat_viewer_buttons';
+import { useViewerLook } from '../../../widgets/viewer/chat_viewer_look';
+import { ChatViewerPicture, useViewerHand } from '../../../widgets/viewer/chat_viewer_picture';
+import { watchViewerTouches } from '../../../widgets/viewer/chat_viewer_touches';
+import { useDarkBars } from '../../../widgets/viewer/use_dark_bars';
 import styles from './chat_image_viewer.module.css';
-import { ChatViewerButtons } from './chat_viewer_buttons';
-import { useViewerLook } from './chat_viewer_look';
-import { ChatViewerPicture, useViewerHand } from './chat_viewer_picture';
-import { watchViewerTouches } from './chat_viewer_touches';
 import type { PictureToOpen } from './open_image_viewer';
-import { useDarkBars } from './use_dark_bars';
 
 /** A picture over the whole screen, to look at closely; see `openImageViewer`. */
 export function ChatImageViewer({

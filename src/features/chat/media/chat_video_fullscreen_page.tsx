@@ -11,16 +11,16 @@ import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import { useViewerLook } from '../../../widgets/viewer/chat_viewer_look';
+import * as ChatViewerTransform from '../../../widgets/viewer/chat_viewer_transform';
+import { useDarkBars } from '../../../widgets/viewer/use_dark_bars';
+import { VideoPull } from '../../../widgets/viewer/video_pull';
 import styles from './chat_video_fullscreen_page.module.css';
 import type { ChatVideoPlayer } from './chat_video_player';
-import { useViewerLook } from './chat_viewer_look';
-import * as ChatViewerTransform from './chat_viewer_transform';
-import { useDarkBars } from './use_dark_bars';
 import { VideoBar, VideoBarButton } from './video_bar';
 import { VideoControls } from './video_controls';
 import { ChatVideoCornerIcon } from './video_corner_icon';
 import { VideoPicture } from './video_picture';
-import { VideoPull } from './video_pull';
 
 /**
  * Shows a video that plays already over everything else; the player stays the caller's. The picture comes out of

@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import type { PageStack } from '../../../motion/pages/page_stack';
-import type { ChatPicture } from './chat_picture';
+import type { ChatPicture } from '../../../widgets/viewer/chat_picture';
 
 export interface PictureToOpen {
   readonly picture: ChatPicture;

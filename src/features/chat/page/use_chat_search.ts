@@ -2,7 +2,7 @@ import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { usePage, usePageStack } from '../../../motion/pages/page_context';
 import { openSearch } from '../../search/open';
-import { searchPane } from '../../search/search_pane';
+import { searchPane } from '../../side_pane/search_pane';
 import { chatOpener } from '../chat_opener';
 import type { OpenConversation } from './open_conversation';
 

@@ -2,10 +2,10 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { Pressable } from '../../../motion/pressable';
+import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useToast } from '../../../widgets/overlays/overlay_context';
-import * as ChatCardChrome from '../cards/chat_card_chrome';
 import styles from './reply_input_sheet.module.css';
 
 export interface ReplyInputSheetProps {

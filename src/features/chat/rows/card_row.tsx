@@ -1,7 +1,7 @@
 import type { KelvoCardPayload } from '../../../protocol/card_payloads';
+import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
+import { identityOf } from '../../../widgets/cards/chat_card_identity';
 import type { ChatPresenceDot } from '../../../widgets/chat_row/chat_row_vm';
-import * as ChatCardChrome from '../cards/chat_card_chrome';
-import { identityOf } from '../cards/chat_card_identity';
 import type { ChatMessageVm } from '../model/chat_item_vms';
 import { CentreNote } from './centre_note';
 import styles from './chat_message_row.module.css';

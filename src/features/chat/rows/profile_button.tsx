@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable } from '../../../motion/pressable';
-import * as KeyboardSettle from '../../../widgets/keyboard_settle';
+import * as KeyboardSettle from '../../../widgets/keyboard/keyboard_settle';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { useChatPage } from '../chat_page_seam';
 import styles from './chat_message_row.module.css';

@@ -9,7 +9,7 @@ import { ArriveFade } from '../../../motion/arrive_fade';
 import { Pressable } from '../../../motion/pressable';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { type OverlayFrame, useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
-import { ProjectLaneLoadingRow, ProjectLaneMore } from '../../project/marks/project_lane_more';
+import { ProjectLaneLoadingRow, ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
 import {
   ChatSessionTile,
   ChatSwitchGroup,

@@ -4,7 +4,7 @@ import { KelvoTag } from '../../../widgets/controls/tag';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
 import { KelvoPressableRow } from '../../../widgets/rows/pressable_row';
-import { ProjectLaneMore } from '../../project/marks/project_lane_more';
+import { ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
 import type { ChatDetailController } from '../model/chat_detail_controller';
 import type { ChatDetailMemberCellVm } from '../model/chat_detail_vms';
 import styles from './chat_detail_members_page.module.css';

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { firstUnits } from '../../../core/first_units';
 import { useIsShown } from '../../../core/use_is_shown';
 import { apiMessage } from '../../../data/projects/project_failure';
 import { useMotionReduce } from '../../../motion/motion_scope';
@@ -9,7 +10,6 @@ import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import styles from './chat_texts.module.css';
-import { firstUnits } from './first_units';
 import { useFailToast } from './use_fail_toast';
 
 const longestName = 32;

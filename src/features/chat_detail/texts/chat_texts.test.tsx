@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { firstUnits } from '../../../core/first_units';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
@@ -7,7 +8,6 @@ import type { ChatDetailController } from '../model/chat_detail_controller';
 import type { ChatDetailVm } from '../model/chat_detail_vms';
 import { ChatAnnouncementPage, canSubmit } from './chat_announcement_page';
 import { ChatRenamePage } from './chat_rename_page';
-import { firstUnits } from './first_units';
 
 test.each([
   ['群聊', 2, '群聊'],

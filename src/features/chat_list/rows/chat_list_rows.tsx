@@ -11,12 +11,12 @@ import { keyOrderDiff } from '../../../motion/list/key_order_diff';
 import { ListFlip } from '../../../motion/list/list_flip';
 import * as ListMotionPlan from '../../../motion/list/list_motion_plan';
 import { useRowLeave } from '../../../motion/list/row_leave';
+import type { RowViewport } from '../../../motion/list/row_viewport';
 import type { Arrival } from '../../../motion/settle_in';
 import { densityMeasures } from '../../../widgets/chat_row/chat_list_density';
 import type { RowSetting } from './chat_list_row';
 import styles from './chat_list_rows.module.css';
 import { PresentRows } from './present_rows';
-import type { RowViewport } from './row_viewport';
 import { useSteadyKeys } from './use_steady_keys';
 
 type Keys = readonly string[];

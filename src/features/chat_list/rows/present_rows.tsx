@@ -2,13 +2,13 @@ import { useDeferredValue } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
 import type { ShownRow } from '../../../motion/list/row_leave';
+import type { RowViewport } from '../../../motion/list/row_viewport';
 import type { Arrival } from '../../../motion/settle_in';
 import { densityMeasures } from '../../../widgets/chat_row/chat_list_density';
 import type { ChatRowVm } from '../../../widgets/chat_row/chat_row_vm';
 import { ChatListRow, type RowSetting } from './chat_list_row';
 import styles from './chat_list_rows.module.css';
 import { moveWhole } from './move_whole';
-import type { RowViewport } from './row_viewport';
 
 /** How many rows are made ready beyond the screen: more where the list is going. */
 const rowsAhead = 12;

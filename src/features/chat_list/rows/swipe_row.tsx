@@ -7,9 +7,9 @@ import type { AvatarPicture } from '../../../widgets/chat_row/group_mosaic';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import type { ContextMenuLift } from '../../../widgets/overlays/context_menu/context_menu_lift';
 import { KelvoContextMenuPress } from '../../../widgets/overlays/context_menu/context_menu_press';
+import { SwipeReveal } from '../../../widgets/rows/swipe_reveal';
+import styles from '../../../widgets/rows/swipe_reveal.module.css';
 import { actionLooksOf, type ChatRowMenuAction } from './row_action_looks';
-import { SwipeReveal } from './swipe_reveal';
-import styles from './swipe_reveal.module.css';
 
 const actions: readonly ChatRowMenuAction[] = ['mute', 'pin', 'delete'];
 

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import type { ChannelWindow } from '../../../data/channels/channel_window';
-import { RowViewport } from './row_viewport';
+import { RowViewport } from '../../../motion/list/row_viewport';
 
 type ElementRef = RefObject<HTMLElement | null>;
 

@@ -2,7 +2,7 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import { useOpenChat } from '../../chat/use_open_chat';
+import { useOpenChat } from '../../side_pane/use_open_chat';
 import { useFailureToast } from '../failure_toast';
 import { contactsChatOpener } from './contacts_chat_opener';
 

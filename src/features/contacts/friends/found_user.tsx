@@ -7,13 +7,13 @@ import { ArriveFade } from '../../../motion/arrive_fade';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { BusyLabel } from '../../../motion/busy_label';
 import { Pressable } from '../../../motion/pressable';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import { useContactChats } from '../chats/use_contact_chats';
 import { useFailureToast } from '../failure_toast';
-import { PersonAvatar } from '../rows/person_avatar';
 import type { AccountHit, AccountSearch } from './account_search';
 import styles from './found_user.module.css';
 

@@ -6,11 +6,11 @@ import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { OrgJoinRequestView } from '../../../protocol/organisation';
 import { useToast } from '../../../widgets/overlays/overlay_context';
+import { MoreTail } from '../../../widgets/rows/more_tail';
 import { useOpenProfile } from '../../profile/open';
 import { useFailureToast } from '../failure_toast';
 import { type ContactsApplyAction, ContactsApplyRow } from '../rows/contacts_apply_row';
 import { ContactsSectionHeader } from '../rows/contacts_section_header';
-import { MoreTail } from '../rows/more_tail';
 import styles from './org_join_requests.module.css';
 import { type OrgJoinRow, OrgJoinRows } from './org_join_rows';
 

@@ -10,11 +10,11 @@ import type { OrgNodeRow, OrgSummaryLite } from '../../../protocol/organisation'
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { ContactsNavScaffold, useBarHeading } from '../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
+import { MoreTail } from '../../../widgets/rows/more_tail';
 import { useContactChats, useIsOpening } from '../chats/use_contact_chats';
 import { ContactEntryTile } from '../rows/contact_entry_tile';
 import { ContactRowSkeleton, PersonRow } from '../rows/contact_row';
 import { ContactsSectionHeader } from '../rows/contacts_section_header';
-import { MoreTail } from '../rows/more_tail';
 import { orgCountsText } from './org_counts_text';
 import { OrgJoinRequests } from './org_join_requests';
 import { useOrgMembers } from './org_members';

@@ -2,11 +2,11 @@ import type { ReactNode } from 'react';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { MotionBadge } from '../../../motion/motion_badge';
 import { Pressable } from '../../../motion/pressable';
+import { type Person, PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { countText } from '../../../widgets/controls/count_text';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import styles from './contact_row.module.css';
-import { type Person, PersonAvatar } from './person_avatar';
 import { usePresenceDot } from './presence_dot';
 
 interface RowProps {

@@ -4,10 +4,10 @@ import { useBusyGrace } from '../../../motion/busy_grace';
 import { BusyLabel } from '../../../motion/busy_label';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { Pressable } from '../../../motion/pressable';
+import { type Person, PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import styles from './contacts_apply_row.module.css';
-import { type Person, PersonAvatar } from './person_avatar';
 
 export type ContactsApplyAction = 'approve' | 'reject';
 

@@ -6,7 +6,7 @@ import type { OrgSummaryLite } from '../../../protocol/organisation';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
 import { KelvoPressableRow } from '../../../widgets/rows/pressable_row';
 import { useAgentForm } from '../../agents/form/use_agent_form';
-import { useIsChatBeside, useIsPageBeside, useOpenFromTab } from '../beside';
+import { useIsChatBeside, useIsPageBeside, useOpenFromTab } from '../../side_pane/beside';
 import { useContactChats, useIsOpening } from '../chats/use_contact_chats';
 import { NewFriendsPage } from '../friends/new_friends_page';
 import { orgCountsText } from '../orgs/org_counts_text';

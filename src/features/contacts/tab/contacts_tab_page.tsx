@@ -19,7 +19,7 @@ import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { TabBarBottomReserve } from '../../../widgets/tab_bar/tab_bar_bottom_reserve';
 import { useTabScrollTop } from '../../../widgets/tab_bar/tab_scroll_top';
 import { useTabBarRoom } from '../../../widgets/tab_bar/use_tab_bar_room';
-import { useOpenFromTab } from '../beside';
+import { useOpenFromTab } from '../../side_pane/beside';
 import { AddFriendPage } from '../friends/add_friend_page';
 import type { ContactsTabProps } from '../open';
 import { ContactRowSkeleton } from '../rows/contact_row';

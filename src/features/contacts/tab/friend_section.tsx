@@ -5,7 +5,7 @@ import * as DataProviders from '../../../data/data_providers';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import type { UserCard } from '../../../protocol/user_card';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
-import { useIsChatBeside } from '../beside';
+import { useIsChatBeside } from '../../side_pane/beside';
 import { useContactChats, useIsOpening } from '../chats/use_contact_chats';
 import { ContactRowSkeleton, PersonRow } from '../rows/contact_row';
 import { ContactsSectionHeader } from '../rows/contacts_section_header';

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react';
+import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import type { PageEntry } from '../../../motion/pages/page_stack';
-import * as FailText from '../fail_text';
+import { MeFormRow } from '../../../widgets/forms/form_row';
+import { MeSheetFrame, MeSheetGroup } from '../../../widgets/forms/sheet_frame';
+import { useSubmit } from '../../../widgets/forms/use_submit';
 import { type PasswordField, passwordProblem } from './account_rules';
-import { MeFormRow } from './form_row';
-import { MeSheetFrame, MeSheetGroup } from './sheet_frame';
-import { useSubmit } from './use_submit';
 
 const empty: Readonly<Record<PasswordField, string>> = { old: '', fresh: '', confirm: '' };
 

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
+import * as FailText from '../../../core/fail_text';
 import type { PageEntry } from '../../../motion/pages/page_stack';
-import * as FailText from '../fail_text';
+import { MeFormRow } from '../../../widgets/forms/form_row';
+import { MeSheetFrame, MeSheetGroup } from '../../../widgets/forms/sheet_frame';
+import { useSubmit } from '../../../widgets/forms/use_submit';
 import { longestName, longestSignature, type ProfileField, profileProblem } from './account_rules';
-import { MeFormRow } from './form_row';
-import { MeSheetFrame, MeSheetGroup } from './sheet_frame';
-import { useSubmit } from './use_submit';
 
 type Profile = Readonly<Record<ProfileField, string>>;
 

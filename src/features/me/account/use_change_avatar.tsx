@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
@@ -7,7 +8,6 @@ import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { KelvoSheetItem } from '../../../widgets/overlays/sheet_item';
 import { usePickAndCrop } from '../../avatar_crop/open';
-import * as FailText from '../fail_text';
 import { SheetTitle } from '../sheet_title';
 import { useOfflineGuard, useReports } from '../use_reports';
 

@@ -1,10 +1,10 @@
 import { useState } from 'react';
+import * as FailText from '../../../core/fail_text';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
-import * as FailText from '../fail_text';
 import { useOfflineGuard, useReports } from '../use_reports';
 
 /** Whether notifications leave out what a message says. The switch turns at once, and back if the server refuses. */

@@ -1,6 +1,6 @@
+import * as FailText from '../../../core/fail_text';
 import type { PromoBackfillView } from '../../../protocol/my_settings';
 import type { KelvoOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import * as FailText from '../fail_text';
 import * as PromoTexts from './promo_texts';
 
 interface PromoSetup {

@@ -1,9 +1,9 @@
 import { FoldReveal } from '../../../motion/fold';
 import type { ProviderModelConfigView } from '../../../protocol/provider_config';
+import { MeInlinePill } from '../../../widgets/controls/inline_pill';
+import { MeFormRow } from '../../../widgets/forms/form_row';
+import { MeSheetGroup } from '../../../widgets/forms/sheet_frame';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
-import { MeFormRow } from '../../me/account/form_row';
-import { MeSheetGroup } from '../../me/account/sheet_frame';
-import { MeInlinePill } from '../../me/form/inline_pill';
 import { AdvancedRows, FoldingRow, NavRow, SwitchRow } from './form_rows';
 import type { ModelFormValues } from './model_form';
 import type { FieldCardProps } from './model_form_fields';

@@ -1,6 +1,6 @@
 import type { ComponentProps, RefObject } from 'react';
-import { MeFormRow } from '../../me/account/form_row';
-import { MeSheetGroup } from '../../me/account/sheet_frame';
+import { MeFormRow } from '../../../widgets/forms/form_row';
+import { MeSheetGroup } from '../../../widgets/forms/sheet_frame';
 import { type ModelField, standardContext, standardOutput } from './model_form';
 
 /** Ties a row to its value in the form. */

@@ -1,5 +1,5 @@
 import type { ThinkingLevelMap } from '../../../protocol/thinking_caps';
-import type { SheetPickOption } from '../../me/form/sheet_pick_page';
+import type { SheetPickOption } from '../../../widgets/forms/sheet_pick_page';
 import { notSetName } from './model_thinking';
 
 const fullEndpoint = '需完整 Responses 端点';

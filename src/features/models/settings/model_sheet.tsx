@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import * as FailText from '../../../core/fail_text';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import * as MotionTokens from '../../../motion/motion_tokens';
@@ -9,11 +10,10 @@ import {
   providerModelBody,
 } from '../../../protocol/provider_config';
 import { isEmptyBody } from '../../../protocol/request_body';
+import { MeSheetFrame, MeSheetGroup } from '../../../widgets/forms/sheet_frame';
+import { SheetPageStack } from '../../../widgets/forms/sheet_page_stack';
+import { useSubmit } from '../../../widgets/forms/use_submit';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
-import { MeSheetFrame, MeSheetGroup } from '../../me/account/sheet_frame';
-import { useSubmit } from '../../me/account/use_submit';
-import * as FailText from '../../me/fail_text';
-import { SheetPageStack } from '../../me/form/sheet_page_stack';
 import { NavRow } from './form_rows';
 import * as ModelForm from './model_form';
 import { ModelAdvancedCard, ModelThinkingCard } from './model_form_cards';

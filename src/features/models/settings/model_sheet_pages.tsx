@@ -1,8 +1,8 @@
 import type { ProviderModelConfigView } from '../../../protocol/provider_config';
 import type { ThinkingLevelMap } from '../../../protocol/thinking_caps';
-import { MeSheetGroup } from '../../me/account/sheet_frame';
-import { SheetPage } from '../../me/form/sheet_page';
-import { SheetPickPage } from '../../me/form/sheet_pick_page';
+import { MeSheetGroup } from '../../../widgets/forms/sheet_frame';
+import { SheetPage } from '../../../widgets/forms/sheet_page';
+import { SheetPickPage } from '../../../widgets/forms/sheet_pick_page';
 import { NavRow } from './form_rows';
 import type { ModelFormValues } from './model_form';
 import * as ModelOptions from './model_options';

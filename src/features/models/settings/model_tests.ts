@@ -1,6 +1,6 @@
+import * as FailText from '../../../core/fail_text';
 import { ChangeNotifier } from '../../../core/notifier';
 import type { ModelTestResult } from '../../../protocol/provider_config';
-import * as FailText from '../../me/fail_text';
 
 export interface ModelTestOutcome {
   readonly ok: boolean;

@@ -1,3 +1,4 @@
+import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
@@ -8,7 +9,6 @@ import type {
 } from '../../../protocol/provider_config';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useToast } from '../../../widgets/overlays/overlay_context';
-import * as FailText from '../../me/fail_text';
 import { useOfflineGuard } from '../../me/use_reports';
 import { ModelSheet } from './model_sheet';
 import type { ModelTests } from './model_tests';

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import type { ProjectLaneRows } from '../../../data/projects/lanes/lane_state';
 import type { ProjectLaneStore } from '../../../data/projects/lanes/lane_store';
+import { ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
 import type { ProjectTaskRowEnv } from '../cards/project_row_text';
 import { ProjectTaskRow } from '../cards/project_task_row';
-import { ProjectLaneMore } from '../marks/project_lane_more';
 import styles from './lane_section.module.css';
 import * as ProjectBoardStage from './project_board_stage';
 import { keyOfTask, TaskSlot } from './task_rows';

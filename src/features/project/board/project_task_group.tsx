@@ -7,7 +7,7 @@ import {
   ProjectLaneLoadingRow,
   ProjectLaneMore,
   useReportMoreFail,
-} from '../marks/project_lane_more';
+} from '../../../widgets/rows/project_lane_more';
 import { GroupHead } from './group_head';
 import { LaneMore, LaneRows, rowKeys } from './lane_section';
 import styles from './project_task_group.module.css';

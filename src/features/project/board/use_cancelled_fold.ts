@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useIsShown } from '../../../core/use_is_shown';
 import { laneOf, type ProjectLaneState } from '../../../data/projects/lanes/lane_state';
 import type { ProjectLaneStore } from '../../../data/projects/lanes/lane_store';
-import { useReportMoreFail } from '../marks/project_lane_more';
+import { useReportMoreFail } from '../../../widgets/rows/project_lane_more';
 
 /** Whether the board shows its cancelled tasks, which are loaded when the member first unfolds them. */
 export function useCancelledFold(lanes: ProjectLaneStore, state: ProjectLaneState) {

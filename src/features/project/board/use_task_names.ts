@@ -1,3 +1,4 @@
+import { Answers } from '../../../core/answers';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
@@ -5,7 +6,6 @@ import * as DataProviders from '../../../data/data_providers';
 import { everyLane, type ProjectLaneState } from '../../../data/projects/lanes/lane_state';
 import type { ProjectDetailController } from '../detail/project_detail_controller';
 import { type ProjectPerson, projectPeople } from '../people/project_people';
-import { Answers } from './answers';
 import type { ProjectTaskChoice } from './project_task_choice';
 
 /** Who and what the ids in tasks stand for. Each is a new function when something that it told has changed. */

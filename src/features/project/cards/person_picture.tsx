@@ -1,4 +1,4 @@
-import * as ChatCardChrome from '../../chat/cards/chat_card_chrome';
+import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
 import type { ProjectPerson } from '../people/project_people';
 
 export function PersonPicture({

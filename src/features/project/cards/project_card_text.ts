@@ -1,5 +1,5 @@
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import * as ProjectSwarmRule from '../marks/project_swarm_rule';
+import * as ProjectSwarmRule from '../../../widgets/cards/project_swarm_rule';
 import * as ProjectHoldText from '../rules/project_hold_text';
 import * as ProjectResourceRule from '../rules/project_resource_rule';
 import * as ProjectTaskLogic from '../rules/project_task_logic';

@@ -1,5 +1,5 @@
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import * as ProjectSwarmRule from '../marks/project_swarm_rule';
+import * as ProjectSwarmRule from '../../../widgets/cards/project_swarm_rule';
 import * as ProjectTaskLogic from '../rules/project_task_logic';
 import * as ProjectCardText from './project_card_text';
 import * as ProjectLiveText from './project_live_text';

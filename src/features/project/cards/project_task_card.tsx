@@ -1,11 +1,11 @@
 import { ContentSwap } from '../../../motion/content_swap';
 import { Pressable } from '../../../motion/pressable';
 import type { ProjectTaskView } from '../../../protocol/project_task';
+import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
+import { StatusPill } from '../../../widgets/cards/chat_card_status';
+import * as ProjectSwarmMarks from '../../../widgets/cards/project_swarm_marks';
+import * as ProjectSwarmRule from '../../../widgets/cards/project_swarm_rule';
 import { KelvoTag } from '../../../widgets/controls/tag';
-import * as ChatCardChrome from '../../chat/cards/chat_card_chrome';
-import { StatusPill } from '../../chat/cards/chat_card_status';
-import * as ProjectSwarmMarks from '../marks/project_swarm_marks';
-import * as ProjectSwarmRule from '../marks/project_swarm_rule';
 import type { ProjectPerson } from '../people/project_people';
 import * as ProjectResourceRule from '../rules/project_resource_rule';
 import * as ProjectWaitRule from '../rules/project_wait_rule';

@@ -3,10 +3,10 @@ import * as TimeStampUtil from '../../../core/time_stamp_util';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import type { ProjectView } from '../../../protocol/project';
+import { FormServerTrouble, FormTrouble } from '../../../widgets/forms/form_trouble';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { ProjectTile } from '../marks/project_tile';
 import { useOwnerName } from '../use_owner_name';
-import { FormServerTrouble, FormTrouble } from './form_trouble';
 import type { ProjectForm } from './project_form';
 import styles from './project_form_fields.module.css';
 

@@ -6,7 +6,7 @@ import * as DataProviders from '../../../data/data_providers';
 import { projectRepository } from '../../../data/projects/project_providers';
 import { usePage } from '../../../motion/pages/page_context';
 import type { ProjectView } from '../../../protocol/project';
-import { FormSheet } from './form_sheet';
+import { FormSheet } from '../../../widgets/forms/form_sheet';
 import { ProjectForm } from './project_form';
 import { ProjectFormFields } from './project_form_fields';
 import { ProjectOrgPick } from './project_org_pick';

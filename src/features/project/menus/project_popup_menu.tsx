@@ -3,9 +3,9 @@ import type { PanelPlacement } from '../../../motion/pages/motion_route';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { useRootStack } from '../../../motion/pages/page_context';
 import { Pressable } from '../../../motion/pressable';
+import { ProjectUpDownGlyph } from '../../../widgets/cards/project_up_down_glyph';
 import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
-import { ProjectUpDownGlyph } from '../marks/project_up_down_glyph';
 import styles from './project_popup_menu.module.css';
 
 export interface ProjectPopupItem<T> {

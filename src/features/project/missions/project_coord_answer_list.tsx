@@ -3,7 +3,7 @@ import { useRead } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { Pressable } from '../../../motion/pressable';
 import type { ProjectCoordAnswerItem } from '../../../protocol/project_coord_answer';
-import { ProjectLaneLoadingRow, ProjectLaneMore } from '../marks/project_lane_more';
+import { ProjectLaneLoadingRow, ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
 import * as ProjectTodayText from '../rules/project_today_text';
 import type { ProjectCoordAnswerFeed } from './project_coord_answer_feed';
 import styles from './project_coord_answer_list.module.css';

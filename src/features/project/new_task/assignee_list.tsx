@@ -12,7 +12,7 @@ import {
   loadOf,
   type ProjectAssigneeLoad,
 } from '../../../protocol/project_assignee_load';
-import { ProjectLaneLoadingRow, ProjectLaneMore } from '../marks/project_lane_more';
+import { ProjectLaneLoadingRow, ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
 import { projectPeople } from '../people/project_people';
 import { AssigneeCandidates } from './assignee_candidates';
 import styles from './assignee_list.module.css';

@@ -1,9 +1,9 @@
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { Pressable } from '../../../motion/pressable';
 import type { AssigneeLoad } from '../../../protocol/project_assignee_load';
+import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
-import * as ChatCardChrome from '../../chat/cards/chat_card_chrome';
 import type { ProjectPerson } from '../people/project_people';
 import * as ProjectTodayText from '../rules/project_today_text';
 import styles from './assignee_list.module.css';

@@ -1,10 +1,10 @@
 import { useRef } from 'react';
 import { useValue } from '../../../core/use_value';
-import * as KeyboardSettle from '../../../widgets/keyboard_settle';
+import * as ProjectSwarmMarks from '../../../widgets/cards/project_swarm_marks';
+import * as KeyboardSettle from '../../../widgets/keyboard/keyboard_settle';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
-import * as ProjectSwarmMarks from '../marks/project_swarm_marks';
 import { type ProjectPopupMenu, useProjectPopupMenu } from '../menus/project_popup_menu';
 import * as ProjectLimitRule from '../rules/project_limit_rule';
 import type { NewTaskForm } from './new_task_form';

@@ -1,10 +1,10 @@
+import { Answers } from '../../../core/answers';
 import type { Listenable } from '../../../core/notifier';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import type { Person } from '../../contacts/rows/person_avatar';
-import { Answers } from '../board/answers';
+import type { Person } from '../../../widgets/chat_row/person_avatar';
 import { projectPeople } from '../people/project_people';
 
 /**

@@ -7,7 +7,7 @@ import { projectRepository } from '../../../data/projects/project_providers';
 import type { ProjectRepository } from '../../../data/projects/project_repository';
 import type { ChannelMemberLite } from '../../../protocol/channel_member';
 import { ProjectMemberView } from '../../../protocol/project';
-import { identityOf } from '../../chat/cards/chat_card_identity';
+import { identityOf } from '../../../widgets/cards/chat_card_identity';
 
 interface PeopleSources {
   readonly contacts: Pick<ContactsRepository, 'nameOf' | 'avatarOf' | 'isAgentMember'>;

@@ -1,4 +1,5 @@
 import type { RefObject } from 'react';
+import { Answers } from '../../../core/answers';
 import { Emitter, type Listenable, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
 import { nowMs } from '../../../core/time_stamp_util';
@@ -7,7 +8,6 @@ import type { ProjectTaskState } from '../../../data/projects/project_reads';
 import type { ProjectRepository } from '../../../data/projects/project_repository';
 import type { ProjectHome } from '../../../protocol/project';
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import { Answers } from '../board/answers';
 import type { ProjectAccess } from '../detail/project_detail_controller';
 import type { ProjectPeople, ProjectPerson } from '../people/project_people';
 

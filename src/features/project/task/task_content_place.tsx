@@ -1,14 +1,14 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useValue } from '../../../core/use_value';
 import type { ProjectTaskView } from '../../../protocol/project_task';
+import { scrollerOf } from '../../../widgets/keyboard/use_return_after_typing';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { useWorkClock } from '../clock/use_work_clock';
 import {
   ProjectContentEditHead,
   ProjectContentEditSection,
   ProjectContentSection,
-} from '../new_task/project_content_section';
-import { scrollerOf } from '../new_task/use_return_after_typing';
+} from './project_content_section';
 import type { ProjectTaskDetailController } from './project_task_detail_controller';
 import styles from './task_content_place.module.css';
 import { TaskPlace } from './task_place';

@@ -1,12 +1,12 @@
 import { useRead, useValue } from '../../../core/use_value';
 import { useWorkClock } from '../clock/use_work_clock';
-import { TaskLimitRow } from '../new_task/task_limit_row';
-import { TaskOverLine } from '../new_task/task_over_line';
 import * as ProjectLimitRule from '../rules/project_limit_rule';
 import { TaskHoldRow } from './hold/task_hold_row';
 import { TaskWaitSection } from './sections/task_link_sections';
 import { TaskResourceSection } from './sections/task_resource_section';
 import { TaskSettingsSection } from './sections/task_settings_section';
+import { TaskLimitRow } from './task_limit_row';
+import { TaskOverLine } from './task_over_line';
 import type { TaskPlaceProps } from './task_part';
 import { TaskPlace } from './task_place';
 import { releaserNameOf, resourcesOf, waitsOf } from './task_section_data';

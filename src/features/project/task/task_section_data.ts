@@ -1,6 +1,6 @@
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import type { ProjectTaskEventView } from '../../../protocol/project_task_event';
-import * as ProjectSwarmRule from '../marks/project_swarm_rule';
+import * as ProjectSwarmRule from '../../../widgets/cards/project_swarm_rule';
 import type { ProjectPerson } from '../people/project_people';
 import * as ProjectFlowText from '../rules/project_flow_text';
 import * as ProjectHoldText from '../rules/project_hold_text';

@@ -4,8 +4,8 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { usePage, usePopGuard } from '../../../motion/pages/page_context';
 import { useProjectActionSheet } from '../menus/project_action_sheet';
-import { ProjectContentEdit } from '../new_task/project_content_edit';
 import type { TaskActions } from './act/use_task_actions';
+import { ProjectContentEdit } from './project_content_edit';
 import type { ProjectTaskDetailController } from './project_task_detail_controller';
 import { canEdit } from './task_section_data';
 

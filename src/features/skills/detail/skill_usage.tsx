@@ -11,7 +11,7 @@ import type { SkillUsageStatView } from '../../../protocol/skill';
 import { DividedRows } from '../../../widgets/rows/divided_rows';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
-import { ProjectLaneLoadingRow, ProjectLaneMore } from '../../project/marks/project_lane_more';
+import { ProjectLaneLoadingRow, ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
 import { PersonAvatar } from '../../search/results/result_avatars';
 import styles from './skill_usage.module.css';
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
-import type { SheetPickOption } from '../../me/form/sheet_pick_page';
+import type { SheetPickOption } from '../../../widgets/forms/sheet_pick_page';
 
 const shared: SheetPickOption = {
   value: 'machine',

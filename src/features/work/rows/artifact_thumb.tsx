@@ -3,7 +3,7 @@ import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { useImageSrc } from '../../../data/media/use_attachment';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
-import { ArrivingImage } from '../../chat/media/arriving_image';
+import { ArrivingImage } from '../../../widgets/viewer/arriving_image';
 import { fetchArtifact } from '../model/artifact_file';
 import type { ObserveArtifactVm } from '../model/observe_rows';
 import styles from './artifact_thumb.module.css';

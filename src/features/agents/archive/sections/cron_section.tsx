@@ -7,7 +7,7 @@ import { RowCollapse } from '../../../../motion/list/row_collapse';
 import type { AgentCronJobView } from '../../../../protocol/agent_admin';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { KelvoGroupDivided } from '../../../../widgets/rows/group_divided';
-import { ProjectSwipeRow } from '../../../project/marks/project_swipe_row';
+import { ProjectSwipeRow } from '../../../../widgets/rows/project_swipe_row';
 import { type AgentArchiveSectionsController, codeOf } from '../agent_archive_sections_controller';
 import { cronCancelTitle, cronPlace, itemsCount } from '../archive_texts';
 import { useOutcomeToast } from '../use_outcome_toast';

@@ -1,6 +1,6 @@
 import { useRead } from '../../../../core/use_value';
 import type { ProjectPagedList } from '../../../../data/project_paged_list';
-import { ProjectLaneMore } from '../../../project/marks/project_lane_more';
+import { ProjectLaneMore } from '../../../../widgets/rows/project_lane_more';
 
 /** Asks for the next page of a list that has one. */
 export function MoreRow<T>({ list, failText }: { list: ProjectPagedList<T>; failText: string }) {

@@ -4,7 +4,7 @@ import { useRead, useValue } from '../../../../core/use_value';
 import { usePageStack } from '../../../../motion/pages/page_context';
 import type { EffectiveSkill } from '../../../../protocol/agent_admin';
 import { DividedRows } from '../../../../widgets/rows/divided_rows';
-import { MoreTail } from '../../../contacts/rows/more_tail';
+import { MoreTail } from '../../../../widgets/rows/more_tail';
 import { openMePage } from '../../../me/me_pages';
 import { levelOf } from '../../../skills/skill_text';
 import type { AgentArchiveSectionsController } from '../agent_archive_sections_controller';

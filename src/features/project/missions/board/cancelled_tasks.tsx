@@ -1,11 +1,11 @@
 import { laneOf } from '../../../../data/projects/lanes/lane_state';
 import { ArriveFade } from '../../../../motion/arrive_fade';
 import { FoldReveal } from '../../../../motion/fold';
+import { ProjectLaneLoadingRow } from '../../../../widgets/rows/project_lane_more';
 import { FoldButton } from '../../board/fold_button';
 import { LaneMore } from '../../board/lane_section';
 import * as ProjectBoardStage from '../../board/project_board_stage';
 import { useCancelledFold } from '../../board/use_cancelled_fold';
-import { ProjectLaneLoadingRow } from '../../marks/project_lane_more';
 import { LaneCard } from './lane_card';
 import type { LaneEnv } from './lane_env';
 import styles from './lane_stages.module.css';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Pressable } from '../../../../motion/pressable';
 import type { ProjectMissionLaneHeld } from '../../../../protocol/project_lane';
-import * as ChatCardChrome from '../../../chat/cards/chat_card_chrome';
+import * as ChatCardChrome from '../../../../widgets/cards/chat_card_chrome';
 import { useElapsed } from '../../clock/use_elapsed';
 import * as ProjectHoldText from '../../rules/project_hold_text';
 import styles from './project_held_head_card.module.css';

@@ -1,11 +1,11 @@
 import { TextSwap } from '../../../../motion/content_swap';
 import { Pressable } from '../../../../motion/pressable';
 import type { MissionView } from '../../../../protocol/mission';
+import * as ProjectSwarmMarks from '../../../../widgets/cards/project_swarm_marks';
+import type { Person } from '../../../../widgets/chat_row/person_avatar';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
-import type { Person } from '../../../contacts/rows/person_avatar';
 import { PersonPicture } from '../../cards/person_picture';
 import { ProjectProgressRing } from '../../marks/project_progress_ring';
-import * as ProjectSwarmMarks from '../../marks/project_swarm_marks';
 import * as ProjectMissionLogic from '../project_mission_logic';
 import styles from './project_mission_row.module.css';
 

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { Emitter } from '../../../../core/notifier';
 import { useOwned } from '../../../../core/use_owned';
 import type { MissionView } from '../../../../protocol/mission';
-import type { Person } from '../../../contacts/rows/person_avatar';
+import type { Person } from '../../../../widgets/chat_row/person_avatar';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
 import { useKnownPeople } from '../../panes/use_known_people';
 

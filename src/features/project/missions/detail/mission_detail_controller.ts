@@ -1,8 +1,8 @@
+import { Answers } from '../../../../core/answers';
 import { type Listenable, type Unsubscribe, ValueNotifier } from '../../../../core/notifier';
 import type { ProjectRepository } from '../../../../data/projects/project_repository';
 import type { MissionDetail, MissionEtaView } from '../../../../protocol/mission';
 import type { ProjectHome } from '../../../../protocol/project';
-import { Answers } from '../../board/answers';
 import type { ProjectPeople, ProjectPerson } from '../../people/project_people';
 import { MissionEta } from './mission_eta';
 

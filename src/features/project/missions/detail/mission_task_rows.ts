@@ -3,7 +3,7 @@ import { formatDateTime } from '../../../../core/time_stamp_util';
 import * as LaneLimits from '../../../../data/projects/lanes/lane_limits';
 import type { MissionDetail } from '../../../../protocol/mission';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
-import * as ProjectSwarmRule from '../../marks/project_swarm_rule';
+import * as ProjectSwarmRule from '../../../../widgets/cards/project_swarm_rule';
 import type { ProjectPerson } from '../../people/project_people';
 import * as ProjectFlowText from '../../rules/project_flow_text';
 import * as ProjectMissionLogic from '../project_mission_logic';

@@ -2,11 +2,11 @@ import { type CSSProperties, memo } from 'react';
 import { sameValue } from '../../../../core/same_value';
 import { useValue } from '../../../../core/use_value';
 import { TextSwap } from '../../../../motion/content_swap';
+import { ProjectQueueNote } from '../../../../widgets/cards/project_queue_note';
+import * as ProjectSwarmMarks from '../../../../widgets/cards/project_swarm_marks';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
+import { ProjectLaneMore } from '../../../../widgets/rows/project_lane_more';
 import { PersonPicture } from '../../cards/person_picture';
-import { ProjectLaneMore } from '../../marks/project_lane_more';
-import { ProjectQueueNote } from '../../marks/project_queue_note';
-import * as ProjectSwarmMarks from '../../marks/project_swarm_marks';
 import { TaskGroup } from '../../task/sections/task_group';
 import type { MissionPartProps } from './mission_part';
 import {

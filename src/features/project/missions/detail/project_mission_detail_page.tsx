@@ -3,7 +3,7 @@ import { SkeletonSwap } from '../../../../motion/skeleton';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { ContactsNavScaffold } from '../../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../../widgets/pages/contacts_state_zone';
-import { PageBanner } from '../../../me/page_banner';
+import { PageBanner } from '../../../../widgets/pages/page_banner';
 import { useOwnWorkClock, WorkClockContext } from '../../clock/use_work_clock';
 import type { ProjectMissionToOpen } from '../../project_opener';
 import { DetailSkeleton } from '../../task/task_skeleton';

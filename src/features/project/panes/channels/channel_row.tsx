@@ -3,7 +3,7 @@ import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import { useProvider } from '../../../../core/use_provider';
 import { useRead } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
-import { ProjectSwipeRow } from '../../marks/project_swipe_row';
+import { ProjectSwipeRow } from '../../../../widgets/rows/project_swipe_row';
 import rows from '../pane_rows.module.css';
 import type { BoundGroup } from './bound_groups';
 import styles from './channel_row.module.css';

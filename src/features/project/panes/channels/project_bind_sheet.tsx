@@ -8,7 +8,7 @@ import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../../widgets/loaders/spin_loader';
 import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
 import { ContactsStateZone } from '../../../../widgets/pages/contacts_state_zone';
-import { MoreTail } from '../../../contacts/rows/more_tail';
+import { MoreTail } from '../../../../widgets/rows/more_tail';
 import { PickHead, PickRow } from '../pick_sheet_parts';
 import { GroupBadge } from './group_badge';
 import { sizeOf } from './group_text';

@@ -3,6 +3,7 @@ import { useOwned } from '../../../../core/use_owned';
 import { useValue } from '../../../../core/use_value';
 import * as ProjectFailRule from '../../../../data/projects/project_failure';
 import { SkeletonSwap } from '../../../../motion/skeleton';
+import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { ContactsStateZone } from '../../../../widgets/pages/contacts_state_zone';
 import type { ProjectPaneProps } from '../../detail/project_panes';
@@ -10,7 +11,6 @@ import { LocalEnv } from './local_env';
 import { ProjectDocFrame } from './project_doc_frame';
 import styles from './project_doc_pane.module.css';
 import * as ProjectDocText from './project_doc_text';
-import type { ProjectTextEdit } from './project_text_edit';
 import { useTextEditor } from './use_text_editor';
 
 /** What the project is about, for everybody in it and for the agents that work there. */

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { override, ProviderContainer } from '../../../../core/providers';
+import { KeptEdits, keptEdits } from '../../../../data/kept_edits';
 import * as MotionRoutes from '../../../../motion/pages/motion_routes';
+import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
 import { showOverlayApp } from '../../../../widgets/overlays/overlay_test_app';
-import { KeptEdits, keptEdits } from './kept_edits';
-import type { ProjectTextEdit } from './project_text_edit';
 import { ProjectTextEditPage } from './project_text_edit_page';
 
 async function open(edit: Partial<ProjectTextEdit> = {}, unsaved?: string) {

@@ -1,19 +1,19 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { firstUnits } from '../../../../core/first_units';
 import { useIsShown } from '../../../../core/use_is_shown';
 import { useProvider } from '../../../../core/use_provider';
+import { keptEdits } from '../../../../data/kept_edits';
 import { PreserveSwitcher } from '../../../../motion/content_swap';
 import { usePage, usePopGuard } from '../../../../motion/pages/page_context';
+import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
+import { SavedTag, TextEditFoot } from '../../../../widgets/forms/text_edit_parts';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
 import { ContactsNavScaffold } from '../../../../widgets/pages/contacts_nav_scaffold';
-import { firstUnits } from '../../../chat_detail/texts/first_units';
 import { useFailToast } from '../../../chat_detail/texts/use_fail_toast';
-import { keptEdits } from './kept_edits';
-import type { ProjectTextEdit } from './project_text_edit';
 import styles from './project_text_edit_page.module.css';
-import { SavedTag, TextEditFoot } from './text_edit_parts';
 
 type Saving = 'idle' | 'saving' | 'saved';
 

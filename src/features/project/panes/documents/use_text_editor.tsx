@@ -1,10 +1,10 @@
 import { useRef } from 'react';
 import { useIsShown } from '../../../../core/use_is_shown';
 import { useProvider } from '../../../../core/use_provider';
+import { keptEdits } from '../../../../data/kept_edits';
 import * as MotionRoutes from '../../../../motion/pages/motion_routes';
 import { usePageStack } from '../../../../motion/pages/page_context';
-import { keptEdits } from './kept_edits';
-import type { ProjectTextEdit } from './project_text_edit';
+import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
 import { ProjectTextEditPage } from './project_text_edit_page';
 
 /**

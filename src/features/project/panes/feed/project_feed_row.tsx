@@ -5,7 +5,7 @@ import { RowCollapse } from '../../../../motion/list/row_collapse';
 import { usePageStack } from '../../../../motion/pages/page_context';
 import { Pressable } from '../../../../motion/pressable';
 import type { ProjectTaskEventView } from '../../../../protocol/project_task_event';
-import { type Person, PersonAvatar } from '../../../contacts/rows/person_avatar';
+import { type Person, PersonAvatar } from '../../../../widgets/chat_row/person_avatar';
 import { ProjectEventIcon, toneOf } from '../../marks/project_event_icon';
 import { projectOpener } from '../../project_opener';
 import { timeOf } from './project_feed_controller';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Person } from '../../../contacts/rows/person_avatar';
+import type { Person } from '../../../../widgets/chat_row/person_avatar';
 import { MemberAddForm, type MemberAddSetup } from './member_add_form';
 import { findCandidates } from './member_candidates';
 

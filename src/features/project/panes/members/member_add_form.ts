@@ -1,5 +1,5 @@
 import { ValueNotifier } from '../../../../core/notifier';
-import type { Person } from '../../../contacts/rows/person_avatar';
+import type { Person } from '../../../../widgets/chat_row/person_avatar';
 
 export interface MemberAddSetup {
   /** Who is known to be in the project. */

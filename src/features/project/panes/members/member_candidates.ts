@@ -1,7 +1,7 @@
 import type { MyAgentsPage } from '../../../../protocol/guide_agent';
 import type { OrgMembersPageResult, OrgSummaryLite } from '../../../../protocol/organisation';
 import type { UserCard } from '../../../../protocol/user_card';
-import type { Person } from '../../../contacts/rows/person_avatar';
+import type { Person } from '../../../../widgets/chat_row/person_avatar';
 
 interface CandidateSources {
   readonly client: {

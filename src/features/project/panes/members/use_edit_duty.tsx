@@ -1,6 +1,6 @@
 import * as ProjectFailRule from '../../../../data/projects/project_failure';
 import type { ProjectMemberView } from '../../../../protocol/project';
-import { type Person, PersonAvatar } from '../../../contacts/rows/person_avatar';
+import { type Person, PersonAvatar } from '../../../../widgets/chat_row/person_avatar';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
 import { useTextEditor } from '../documents/use_text_editor';
 import { useReports } from '../use_reports';

@@ -1,10 +1,10 @@
+import { Answers } from '../../../../core/answers';
 import type { Listenable } from '../../../../core/notifier';
 import { useOwned } from '../../../../core/use_owned';
 import { useProvider } from '../../../../core/use_provider';
 import { useValue } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
 import { projectRepository } from '../../../../data/projects/project_providers';
-import { Answers } from '../../board/answers';
 import { projectPeople } from '../../people/project_people';
 
 /** Whom an agent belongs to. `members` tells when more is known of them. */

@@ -1,5 +1,5 @@
+import type { Person } from '../../../../widgets/chat_row/person_avatar';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
-import type { Person } from '../../../contacts/rows/person_avatar';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
 import { useRowActions } from '../row_actions';
 import { useReports } from '../use_reports';

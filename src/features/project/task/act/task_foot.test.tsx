@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../../../core/notifier';
 import { override, ProviderContainer } from '../../../../core/providers';
 import * as DataProviders from '../../../../data/data_providers';
+import { KeptEdits, keptEdits } from '../../../../data/kept_edits';
 import { ProjectTaskView } from '../../../../protocol/project_task';
 import { showOverlayApp } from '../../../../widgets/overlays/overlay_test_app';
-import { KeptEdits, keptEdits } from '../../panes/documents/kept_edits';
 import { ProjectTaskDetailController } from '../project_task_detail_controller';
 import { ProjectTaskFoot } from './task_foot';
 

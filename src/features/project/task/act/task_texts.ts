@@ -1,6 +1,6 @@
 import { type Provider, provider } from '../../../../core/providers';
 import * as DataProviders from '../../../../data/data_providers';
-import { keptEdits } from '../../panes/documents/kept_edits';
+import { keptEdits } from '../../../../data/kept_edits';
 
 /** One text in the device's storage, where it waits for the member to come back. */
 export interface KeptText {

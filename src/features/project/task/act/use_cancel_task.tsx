@@ -4,8 +4,8 @@ import type { ProjectTaskDownstreamView } from '../../../../protocol/project_tas
 import type { ProjectTaskPatch } from '../../../../protocol/project_task_edit';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { useProjectActionSheet } from '../../menus/project_action_sheet';
-import { showsLimit } from '../../new_task/task_limit_row';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';
+import { showsLimit } from '../task_limit_row';
 import * as CancelText from './cancel_text';
 import { DownstreamList } from './downstream_list';
 import { isOpen } from './task_act_rule';

@@ -5,8 +5,8 @@ import { useOwned } from '../../../../core/use_owned';
 import { useMotionReduce } from '../../../../motion/motion_scope';
 import { ScrollFollow } from '../../../../motion/scroll_follow';
 import type { WindowMetrics } from '../../../../platform/window_metrics';
+import { scrollerOf } from '../../../../widgets/keyboard/use_return_after_typing';
 import { useOverlayHost } from '../../../../widgets/overlays/overlay_context';
-import { scrollerOf } from '../../new_task/use_return_after_typing';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';
 
 const gap = 8;

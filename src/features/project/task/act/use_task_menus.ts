@@ -1,8 +1,8 @@
 import { nowMs } from '../../../../core/time_stamp_util';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
+import * as ProjectSwarmRule from '../../../../widgets/cards/project_swarm_rule';
 import * as ProjectLiveText from '../../cards/project_live_text';
 import { elapsedAt } from '../../clock/project_work_clock';
-import * as ProjectSwarmRule from '../../marks/project_swarm_rule';
 import { type ProjectPopupMenu, useProjectPopupMenu } from '../../menus/project_popup_menu';
 import * as ProjectLimitRule from '../../rules/project_limit_rule';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ChatViewerHand } from '../../../chat/media/chat_viewer_hand';
+import { ChatViewerHand } from '../../../../widgets/viewer/chat_viewer_hand';
 import { ArtifactPager } from './artifact_pager';
 
 function newPager(count: number) {

@@ -2,8 +2,8 @@ import { ValueNotifier } from '../../../../core/notifier';
 import type { FrameLoop } from '../../../../motion/frame_loop';
 import { MotionDriver } from '../../../../motion/motion_driver';
 import * as MotionTokens from '../../../../motion/motion_tokens';
-import type { ChatViewerHand } from '../../../chat/media/chat_viewer_hand';
-import type { ViewerTouchHandler } from '../../../chat/media/chat_viewer_touches';
+import type { ChatViewerHand } from '../../../../widgets/viewer/chat_viewer_hand';
+import type { ViewerTouchHandler } from '../../../../widgets/viewer/chat_viewer_touches';
 
 type Offset = Parameters<ViewerTouchHandler['onStart']>[0];
 type Picture = Pick<

@@ -8,11 +8,11 @@ import type { ProjectArtifactImage } from '../../../../protocol/project_artifact
 import { useDuoTopBar } from '../../../../widgets/duo/duo_top_bar';
 import { DuoTopBarMotion } from '../../../../widgets/duo/duo_top_bar_motion';
 import { ChatIcon } from '../../../../widgets/icons/chat_icon';
-import { GlassButton } from '../../../chat/media/chat_viewer_buttons';
-import { useViewerLook } from '../../../chat/media/chat_viewer_look';
-import { ChatViewerPicture, useViewerHand } from '../../../chat/media/chat_viewer_picture';
-import { watchViewerTouches } from '../../../chat/media/chat_viewer_touches';
-import { useDarkBars } from '../../../chat/media/use_dark_bars';
+import { GlassButton } from '../../../../widgets/viewer/chat_viewer_buttons';
+import { useViewerLook } from '../../../../widgets/viewer/chat_viewer_look';
+import { ChatViewerPicture, useViewerHand } from '../../../../widgets/viewer/chat_viewer_picture';
+import { watchViewerTouches } from '../../../../widgets/viewer/chat_viewer_touches';
+import { useDarkBars } from '../../../../widgets/viewer/use_dark_bars';
 import { ArtifactPager } from './artifact_pager';
 import styles from './project_artifact_viewer.module.css';
 

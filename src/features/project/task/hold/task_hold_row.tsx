@@ -1,6 +1,6 @@
 import type { ProjectTaskView } from '../../../../protocol/project_task';
+import * as ProjectSwarmRule from '../../../../widgets/cards/project_swarm_rule';
 import { KelvoGroupRow } from '../../../../widgets/rows/group_row';
-import * as ProjectSwarmRule from '../../marks/project_swarm_rule';
 import * as ProjectHoldText from '../../rules/project_hold_text';
 
 /** The names are those of whoever is to release the task, and of whoever did. */

@@ -1,8 +1,8 @@
 import { type ReactNode, useRef } from 'react';
+import * as ProjectSwarmMarks from '../../../../widgets/cards/project_swarm_marks';
+import * as ProjectSwarmRule from '../../../../widgets/cards/project_swarm_rule';
 import { KelvoGroupSection } from '../../../../widgets/rows/group_section';
 import { KelvoPressableRow } from '../../../../widgets/rows/pressable_row';
-import * as ProjectSwarmMarks from '../../marks/project_swarm_marks';
-import * as ProjectSwarmRule from '../../marks/project_swarm_rule';
 import { BusySlot } from './task_act_row';
 import styles from './task_settings_section.module.css';
 

@@ -1,0 +1,27 @@
+import { useProvider } from '../../core/use_provider';
+import { usePageStack } from '../../motion/pages/page_context';
+import { useOverlayHost } from '../../widgets/overlays/overlay_context';
+import { overlayFrameOf } from '../../widgets/overlays/overlay_frame';
+import { chatOpener } from '../chat/chat_opener';
+import * as ChatListProviders from '../chat_list/chat_list_providers';
+import { searchPane } from './search_pane';
+import { sidePane } from './side_pane';
+
+/** Opens a conversation from a screen that one can lead to: on phones over it, on tablets beside the tabs. */
+export function useOpenChat(): (chat: { channelId: string; title: string }) => void {
+  const { metrics } = useOverlayHost();
+  const stack = usePageStack();
+  const openPage = useProvider(chatOpener);
+  const { selected } = useProvider(ChatListProviders.controller);
+  const search = useProvider(searchPane);
+  const side = useProvider(sidePane);
+  return (chat) => {
+    if (!overlayFrameOf(metrics.value).pad) {
+      openPage(stack, chat);
+      return;
+    }
+    search.close();
+    side.close();
+    selected.value = { ...chat, locateSeq: 0 };
+  };
+}

@@ -1,0 +1,120 @@
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { PreserveSwitcher, TextSwap } from '../../motion/content_swap';
+import { useMotionReduce } from '../../motion/motion_scope';
+import { usePage, usePopGuard } from '../../motion/pages/page_context';
+import { KelvoGlassButton, KelvoGlassTextButton } from '../glass/glass_button';
+import { KelvoLineIcon } from '../icons/line_icon';
+import { useFocusInSight } from '../keyboard/form_keyboard';
+import { useOverlayFrame } from '../overlays/overlay_frame';
+import { SheetDrag } from '../overlays/sheet_drag';
+import styles from './form_sheet.module.css';
+
+type Part = 'sheet' | 'heading' | 'close' | 'back' | 'submit' | 'fields';
+
+/**
+ * A sheet with a form, and over it the list that one of its values is chosen from, which slides in from the side. The
+ * way back leads from there to the form first; while the form is on its way to the server, nothing leads out.
+ */
+export function FormSheet({
+  title,
+  submitLabel,
+  busy,
+  tall = false,
+  firstField,
+  choice,
+  choiceTitle,
+  testIds,
+  onSubmit,
+  onLeaveChoice,
+  children,
+}: {
+  title: string;
+  submitLabel: string;
+  busy: boolean;
+  /** As high as the screen, whatever the form needs. */
+  tall?: boolean;
+  /** Takes the focus once the sheet stands. */
+  firstField?: RefObject<HTMLElement | null>;
+  choice: ReactNode;
+  /** Set while the choice is open. */
+  choiceTitle: string | undefined;
+  testIds: Partial<Record<Part, string>>;
+  onSubmit: () => void;
+  onLeaveChoice: () => void;
+  children: ReactNode;
+}) {
+  const page = usePage();
+  const chooses = choiceTitle !== undefined;
+  usePopGuard(!busy && !chooses, () => {
+    if (!busy) onLeaveChoice();
+  });
+  useFocusOnceOpen(firstField);
+  const { pad, keyboard, top, sheetBottom } = useOverlayFrame();
+  const fields = useRef<HTMLDivElement>(null);
+  useFocusInSight(fields, keyboard);
+  return (
+    <SheetDrag
+      bottom={pad ? keyboard + 120 : sheetBottom}
+      side={pad ? 0 : 8}
+      top={pad ? 40 : top + 10}
+      maxWidth={pad ? 540 : undefined}
+      closingDistance={64}
+    >
+      <div className={styles.sheet} data-tall={tall || undefined} data-testid={testIds.sheet}>
+        <div className={styles.grabber} />
+        <header className={styles.header}>
+          <PreserveSwitcher swapKey={chooses}>
+            {chooses ? (
+              <KelvoGlassButton
+                flat
+                label="返回"
+                icon={<KelvoLineIcon kind="back" size={22} />}
+                data-testid={testIds.back}
+                onClick={onLeaveChoice}
+              />
+            ) : (
+              <KelvoGlassButton
+                flat
+                label="关闭"
+                icon={<KelvoLineIcon kind="x" size={20} />}
+                enabled={!busy}
+                data-testid={testIds.close}
+                onClick={() => page?.maybePop()}
+              />
+            )}
+          </PreserveSwitcher>
+          <h1 className={styles.title} data-testid={testIds.heading}>
+            <TextSwap text={choiceTitle ?? title} />
+          </h1>
+          <div className={styles.submit} data-away={chooses || undefined} inert={chooses}>
+            <KelvoGlassTextButton
+              primary
+              label={submitLabel}
+              busy={busy}
+              data-testid={testIds.submit}
+              onClick={onSubmit}
+            />
+          </div>
+        </header>
+        <div className={styles.pages} data-chooses={chooses || undefined} inert={busy}>
+          <div ref={fields} className={styles.fields} inert={chooses} data-testid={testIds.fields}>
+            {children}
+          </div>
+          <div className={styles.choice} inert={!chooses}>
+            {choice}
+          </div>
+        </div>
+      </div>
+    </SheetDrag>
+  );
+}
+
+/** The keyboard waits until the sheet stands. */
+function useFocusOnceOpen(field: RefObject<HTMLElement | null> | undefined) {
+  const reduce = useMotionReduce();
+  useEffect(() => {
+    const focus = () => field?.current?.focus({ preventScroll: true });
+    const timer = setTimeout(focus, reduce ? 160 : 410);
+    return () => clearTimeout(timer);
+  }, [field, reduce]);
+}

@@ -1,0 +1,86 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { FoldReveal } from '../../motion/fold';
+import * as MotionTokens from '../../motion/motion_tokens';
+import { usePopGuard } from '../../motion/pages/page_context';
+import type { PageEntry } from '../../motion/pages/page_stack';
+import { KelvoGlassButton, KelvoGlassTextButton } from '../glass/glass_button';
+import { KelvoLineIcon } from '../icons/line_icon';
+import { useFocusInSight } from '../keyboard/form_keyboard';
+import { useOverlayFrame } from '../overlays/overlay_frame';
+import { DividedRows } from '../rows/divided_rows';
+import styles from './sheet_frame.module.css';
+
+/** A small sheet on which the member edits something. While `busy` it cannot be left. */
+export function MeSheetFrame<T>({
+  page,
+  title,
+  actionLabel,
+  busy,
+  onAction,
+  children,
+}: {
+  page: PageEntry<T>;
+  title: string;
+  actionLabel: string;
+  busy: boolean;
+  onAction: () => void;
+  children: ReactNode;
+}) {
+  usePopGuard(!busy);
+  const body = useRef<HTMLDivElement>(null);
+  useFocusInSight(body, useOverlayFrame().keyboard);
+  return (
+    <>
+      <header className={styles.bar}>
+        <KelvoGlassButton
+          flat
+          label="关闭"
+          icon={<KelvoLineIcon kind="x" size={20} />}
+          enabled={!busy}
+          onClick={() => page.maybePop()}
+        />
+        <h2 className={styles.title}>{title}</h2>
+        <KelvoGlassTextButton primary label={actionLabel} busy={busy} onClick={onAction} />
+      </header>
+      <div ref={body} className={styles.body}>
+        {children}
+      </div>
+    </>
+  );
+}
+
+/** A card of rows, with what is to be said about them beneath. */
+export function MeSheetGroup({
+  rows,
+  foot,
+  error,
+}: {
+  rows: readonly ReactNode[];
+  foot?: string;
+  error?: string;
+}) {
+  // It stays readable while the line folds away.
+  const [lastError, setLastError] = useState(error);
+  if (error !== undefined && error !== lastError) setLastError(error);
+  const errorLine = useRef<HTMLParagraphElement>(null);
+  useEffect(() => {
+    if (error === undefined) return;
+    const show = () => errorLine.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    const timer = setTimeout(show, MotionTokens.base);
+    return () => clearTimeout(timer);
+  }, [error]);
+  return (
+    <section className={styles.group}>
+      <div className={styles.card}>
+        <DividedRows>{rows}</DividedRows>
+      </div>
+      {foot && <p className={styles.foot}>{foot}</p>}
+      <FoldReveal open={error !== undefined} dropWhenClosed>
+        <p ref={errorLine} className={styles.error} role="alert">
+          <KelvoLineIcon kind="alert" size={14} />
+          {lastError}
+        </p>
+      </FoldReveal>
+    </section>
+  );
+}

@@ -1,0 +1,72 @@
+import { ArriveFade } from '../../motion/arrive_fade';
+import { ContentSwap } from '../../motion/content_swap';
+import { PopScale } from '../../motion/pop_scale';
+import { Pressable } from '../../motion/pressable';
+import { KelvoLineIcon } from '../icons/line_icon';
+import type { ProjectTextEdit } from './project_text_edit';
+import styles from './text_edit_parts.module.css';
+
+/** From so few units left on, the counter warns. */
+const nearEnd = 50;
+
+/** Under the field: what is to be known of the text, how long it is, and a way to empty it. */
+export function TextEditFoot({
+  edit: { initial, note, maxLength, clearLabel },
+  length,
+  dirty,
+  hasNothing,
+  onClear,
+}: {
+  edit: Pick<ProjectTextEdit, 'initial' | 'note' | 'maxLength' | 'clearLabel'>;
+  length: number;
+  dirty: boolean;
+  /** The member wanted to save what is saved. */
+  hasNothing: boolean;
+  /** Absent while the text is being saved. */
+  onClear?: () => void;
+}) {
+  const plain = note?.(dirty) ?? (dirty && maxLength === undefined ? '已修改' : '');
+  const line = hasNothing ? '没有需要保存的修改' : plain;
+  return (
+    <footer className={styles.foot} data-testid="pte-foot">
+      {clearLabel && initial.trim() && onClear && (
+        <Pressable kind="text" className={styles.clear} data-testid="pte-clear" onClick={onClear}>
+          {clearLabel}
+        </Pressable>
+      )}
+      <div className={styles.note} role="status" data-testid="pte-note">
+        <ContentSwap swapKey={line}>
+          <div className={styles.line} data-strong={hasNothing || undefined}>
+            {line}
+          </div>
+        </ContentSwap>
+      </div>
+      {maxLength !== undefined && (
+        <span
+          className={styles.count}
+          data-tone={toneOf(length, maxLength)}
+          data-testid="pte-count"
+        >
+          {dirty && !note && '已修改 · '}
+          {length} / {maxLength} 字{length >= maxLength && ' · 已到上限'}
+        </span>
+      )}
+    </footer>
+  );
+}
+
+function toneOf(length: number, maxLength: number): 'full' | 'near' | undefined {
+  if (length >= maxLength) return 'full';
+  return length >= maxLength - nearEnd ? 'near' : undefined;
+}
+
+export function SavedTag() {
+  return (
+    <div className={styles.saved} role="status" data-testid="pte-saved">
+      <PopScale>
+        <KelvoLineIcon kind="check" size={16} />
+      </PopScale>
+      <ArriveFade>已保存</ArriveFade>
+    </div>
+  );
+}

@@ -1,0 +1,69 @@
+import { useIsShown } from '../../core/use_is_shown';
+import { useBusyGrace } from '../../motion/busy_grace';
+import { BusyLabel } from '../../motion/busy_label';
+import { Pressable } from '../../motion/pressable';
+import { KelvoSpinLoader } from '../loaders/spin_loader';
+import { useToast } from '../overlays/overlay_context';
+import styles from './project_lane_more.module.css';
+
+/** Tells the member that the next page of a list did not come. */
+export function useReportMoreFail(): (text?: string) => void {
+  const toast = useToast();
+  return (text = '没有取到更多任务，请检查网络后重试') => {
+    toast.show('alert', text, { failed: true });
+  };
+}
+
+/** The end of a list that has another page. */
+export function ProjectLaneMore({
+  label,
+  failText,
+  busy,
+  onMore,
+  'data-testid': testId,
+}: {
+  label: string;
+  failText?: string;
+  /** The page is on its way. */
+  busy: boolean;
+  /** Answers false when the page did not come. */
+  onMore: () => Promise<boolean>;
+  'data-testid'?: string;
+}) {
+  const reportFail = useReportMoreFail();
+  const isShown = useIsShown();
+  const spins = useBusyGrace(busy);
+  const load = async () => {
+    if (!(await onMore()) && isShown()) reportFail(failText);
+  };
+  return (
+    <Pressable
+      kind="text"
+      className={styles.more}
+      disabled={busy}
+      data-testid={testId}
+      onClick={() => void load()}
+    >
+      <BusyLabel
+        busy={spins}
+        indicator={
+          <span className={styles.spinner}>
+            <KelvoSpinLoader size={14} />
+          </span>
+        }
+      >
+        {label}
+      </BusyLabel>
+    </Pressable>
+  );
+}
+
+/** In the place of a list whose first page is on its way. */
+export function ProjectLaneLoadingRow({ label }: { label: string }) {
+  return (
+    <div role="status" className={styles.loading}>
+      <KelvoSpinLoader size={14} />
+      {label}
+    </div>
+  );
+}
