@@ -4,7 +4,7 @@ import { type RunningServer, startServer } from '../../../server/start_server';
 import { ValueNotifier } from '../../core/notifier';
 import type { AppLifecycleState } from '../../platform/app_lifecycle';
 import { KelvoWsClient } from './kelvo_ws_client';
-import { storesThatNote } from './link_stand_ins';
+import { storesThatNote } from '../testing/link_stand_ins';
 import { WsConnectionManager } from './ws_connection_manager';
 
 let server: RunningServer;

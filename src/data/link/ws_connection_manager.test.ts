@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ValueNotifier } from '../../core/notifier';
 import type { AppLifecycleState } from '../../platform/app_lifecycle';
 import { KelvoWsClient } from './kelvo_ws_client';
-import { StandInSockets, storesThatNote } from './link_stand_ins';
+import { StandInSockets, storesThatNote } from '../testing/link_stand_ins';
 import { WsConnectionManager, wsUrl } from './ws_connection_manager';
 
 beforeEach(() => {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ChannelSearchPage, MsgHit } from '../../protocol/search';
 import { ChannelSearchPager, dayRangeOf } from './channel_search_pager';
-import { settled } from './stand_ins';
+import { settled } from '../testing/message_stand_ins';
 
 function setUp() {
   const answers: {

@@ -3,7 +3,7 @@ import { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_proj
 import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
 import { ChatSessionStore } from './chat_session_store';
 import { MessageRepository } from './message_repository';
-import { ids, message, StandInCalls, StandInPreviews, settled } from './stand_ins';
+import { ids, message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 
 /** The member "me" with a direct chat "c"; the server's selection is `session.selection`. */
 function setUp(peerId = 'agent_a') {

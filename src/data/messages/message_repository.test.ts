@@ -10,7 +10,7 @@ import {
   ClientMsgRejectedEnvelope,
 } from '../../protocol/server_envelopes';
 import { MessageRepository } from './message_repository';
-import { ids, message, messages, StandInCalls, StandInPreviews, settled } from './stand_ins';
+import { ids, message, messages, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 
 /** A repository whose chat "c" shows the session `scope`, with all that it tells. */
 function setUp() {

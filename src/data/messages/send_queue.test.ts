@@ -4,7 +4,7 @@ import * as LocalMediaUrl from './local_media_url';
 import { MessageRepository } from './message_repository';
 import { replyPreviewOf } from './reply_snapshot';
 import { SendQueue } from './send_queue';
-import { message, StandInCalls, StandInPreviews, settled } from './stand_ins';
+import { message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 
 interface Frame {
   readonly clientMsgId: string;

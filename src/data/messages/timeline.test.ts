@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ids, message } from './stand_ins';
+import { ids, message } from '../testing/message_stand_ins';
 import { Timeline } from './timeline';
 
 test('messages stand by time, then by sequence, then by id, whatever order they come in', () => {

@@ -4,7 +4,7 @@ import { override, ProviderContainer } from '../../core/providers';
 import { ContainerContext } from '../../core/use_provider';
 import type { DecisionStore } from '../../data/channels/decision_store';
 import * as DataProviders from '../../data/data_providers';
-import { ChatCardSwap } from '../../features/chat/cards/chat_card_swap';
+import { ChatCardSwap } from '../../widgets/cards/chat_card_swap';
 import { ChatPageContext, type ChatPageSeam } from '../../features/chat/chat_page_seam';
 import type { ChatMessageVm } from '../../features/chat/model/chat_item_vms';
 import { allMessageViews } from '../../features/chat/rows/all_message_views';

@@ -7,7 +7,7 @@ import * as DataProviders from '../../data/data_providers';
 import * as PlatformProviders from '../../data/platform_providers';
 import { ChatPageContext, type ChatPageSeam } from '../../features/chat/chat_page_seam';
 import { ChatComposer } from '../../features/chat/composer/chat_composer';
-import { TestChat } from '../../features/chat/model/test_chat';
+import { TestChat } from '../../features/chat/testing/test_chat';
 import { MemoryKeyValueStorage } from '../../platform/key_value_storage';
 import type { ChannelSummary } from '../../protocol/channel';
 import { ChannelMemberLite } from '../../protocol/channel_member';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import '../theme.css';
-import { ChatCardSwap } from '../../features/chat/cards/chat_card_swap';
+import { ChatCardSwap } from './chat_card_swap';
 import { StatusPill } from './chat_card_status';
 
 test.each([

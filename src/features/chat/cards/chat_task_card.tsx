@@ -9,7 +9,7 @@ import type { KelvoLineIconKind } from '../../../widgets/icons/line_icon';
 import { useOpenProject } from '../../project/project_opener';
 import * as ChatMessageTime from '../model/chat_message_time';
 import type { ChatMessageViewProps } from '../rows/message_views';
-import { ChatCardSwap } from './chat_card_swap';
+import { ChatCardSwap } from '../../../widgets/cards/chat_card_swap';
 import styles from './chat_task_card.module.css';
 import { TaskExtras } from './chat_task_extras';
 import { type ChatTaskState, isLive, stateOf } from './chat_task_state';

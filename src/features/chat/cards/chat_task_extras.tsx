@@ -5,7 +5,7 @@ import { ProjectQueueNote } from '../../../widgets/cards/project_queue_note';
 import * as ProjectSwarmRule from '../../../widgets/cards/project_swarm_rule';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import * as ChatMessageTime from '../model/chat_message_time';
-import { ChatCardSwap } from './chat_card_swap';
+import { ChatCardSwap } from '../../../widgets/cards/chat_card_swap';
 import styles from './chat_task_card.module.css';
 import type { ChatTaskState } from './chat_task_state';
 

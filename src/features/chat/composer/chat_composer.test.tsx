@@ -18,7 +18,7 @@ import {
 } from '../../../protocol/server_envelopes';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import { ChatPageContext } from '../chat_page_seam';
-import { TestChat } from '../model/test_chat';
+import { TestChat } from '../testing/test_chat';
 import { ChatComposer, type ChatComposerHandle } from './chat_composer';
 import { KeptDrafts, keptDrafts } from './kept_drafts';
 

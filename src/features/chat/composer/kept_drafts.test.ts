@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
 import { KeptTexts } from '../../../data/kept_texts';
 import { MessageRepository } from '../../../data/messages/message_repository';
-import { StandInCalls } from '../../../data/messages/stand_ins';
+import { StandInCalls } from '../../../data/testing/message_stand_ins';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import { Message } from '../../../protocol/message';
 import { ClientMsgNewEnvelope } from '../../../protocol/server_envelopes';

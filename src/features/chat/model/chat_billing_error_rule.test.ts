@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { message } from '../../../data/messages/stand_ins';
+import { message } from '../../../data/testing/message_stand_ins';
 import type { Message } from '../../../protocol/message';
 import * as ChatBillingErrorRule from './chat_billing_error_rule';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { message, settled } from '../../../data/messages/stand_ins';
+import { message, settled } from '../../../data/testing/message_stand_ins';
 import { ChannelMemberLite } from '../../../protocol/channel_member';
 import { GuideAgentLite } from '../../../protocol/guide_agent';
 import type { Message } from '../../../protocol/message';
@@ -8,7 +8,7 @@ import { ClientMsgRecalledEnvelope } from '../../../protocol/server_envelopes';
 import { UserCard } from '../../../protocol/user_card';
 import type { ChatMessageVm } from './chat_item_vms';
 import { noticeText } from './chat_notice';
-import { TestChat } from './test_chat';
+import { TestChat } from '../testing/test_chat';
 
 const noon = new Date(2025, 0, 15, 12).getTime();
 const minute = 60_000;

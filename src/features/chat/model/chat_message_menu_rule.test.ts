@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { message } from '../../../data/messages/stand_ins';
+import { message } from '../../../data/testing/message_stand_ins';
 import { ChannelSummary } from '../../../protocol/channel';
 import { type Message, MessageMedia } from '../../../protocol/message';
 import * as ChatMessageMenuRule from './chat_message_menu_rule';

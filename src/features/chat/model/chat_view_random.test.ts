@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { message, messages, settled } from '../../../data/messages/stand_ins';
+import { message, messages, settled } from '../../../data/testing/message_stand_ins';
 import type { Message } from '../../../protocol/message';
 import {
   ClientMessageUpdatedEnvelope,
   ClientMsgRecalledEnvelope,
 } from '../../../protocol/server_envelopes';
 import type { ChatViewController } from './chat_view_controller';
-import { TestChat } from './test_chat';
+import { TestChat } from '../testing/test_chat';
 
 const berr = '执行出错：积分余额不足，请充值后重试（INSUFFICIENT_CREDITS）';
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
-import { settled } from '../../../data/messages/stand_ins';
+import { settled } from '../../../data/testing/message_stand_ins';
 import type { ChannelSummary } from '../../../protocol/channel';
 import { ChannelMemberLite } from '../../../protocol/channel_member';
 import { AgentModelView } from '../../../protocol/model';
 import { UserDetailResult } from '../../../protocol/user_detail';
-import { TestChat } from '../../chat/model/test_chat';
+import { TestChat } from '../../chat/testing/test_chat';
 import { ChatDetailController } from './chat_detail_controller';
 
 beforeEach(() => {

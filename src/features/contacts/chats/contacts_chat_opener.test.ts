@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { type TestAnswer, testAnswer } from '../test_answer';
+import { type TestAnswer, testAnswer } from '../../../core/testing/test_answer';
 import { ContactsChatOpener } from './contacts_chat_opener';
 
 test('one chat is opened at a time, and a slow one shows', async () => {

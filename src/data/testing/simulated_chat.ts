@@ -6,10 +6,10 @@ import {
   ClientMsgPurgedEnvelope,
   ClientMsgRecalledEnvelope,
 } from '../../protocol/server_envelopes';
-import { MessageRepository } from './message_repository';
-import { pageSize } from './page_merge';
-import { message, StandInPreviews } from './stand_ins';
-import { compareMessages, scopeKeyOf } from './timeline';
+import { MessageRepository } from '../messages/message_repository';
+import { pageSize } from '../messages/page_merge';
+import { message, StandInPreviews } from './message_stand_ins';
+import { compareMessages, scopeKeyOf } from '../messages/timeline';
 
 interface Event {
   readonly apply: () => void;

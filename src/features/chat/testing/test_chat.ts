@@ -4,7 +4,7 @@ import { ChannelRepository } from '../../../data/channels/channel_repository';
 import { ChatSessionStore } from '../../../data/messages/chat_session_store';
 import { MessageRepository } from '../../../data/messages/message_repository';
 import { SendQueue } from '../../../data/messages/send_queue';
-import { StandInCalls, settled } from '../../../data/messages/stand_ins';
+import { StandInCalls, settled } from '../../../data/testing/message_stand_ins';
 import { type ContactsClient, ContactsRepository } from '../../../data/people/contacts_repository';
 import { PresenceRepository } from '../../../data/people/presence_repository';
 import { ChannelSummary } from '../../../protocol/channel';
@@ -17,8 +17,8 @@ import {
   ClientPresenceUpdateEnvelope,
 } from '../../../protocol/server_envelopes';
 import type { UserCard } from '../../../protocol/user_card';
-import { ChatViewController } from './chat_view_controller';
-import type { ChatViewSetup } from './chat_view_setup';
+import { ChatViewController } from '../model/chat_view_controller';
+import type { ChatViewSetup } from '../model/chat_view_setup';
 
 interface SentFrame {
   readonly clientMsgId: string;

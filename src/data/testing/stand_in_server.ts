@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { RestVerbs } from './rest_verbs';
+import { RestVerbs } from '../api/rest_verbs';
 
 interface SentRequest {
   method: string;

@@ -1,5 +1,5 @@
-import type { WsConnectionManager } from './ws_connection_manager';
-import type { WsSocket, WsSocketEvents, WsSocketOpener } from './ws_socket';
+import type { WsConnectionManager } from '../link/ws_connection_manager';
+import type { WsSocket, WsSocketEvents, WsSocketOpener } from '../link/ws_socket';
 
 /** Sockets whose other end the test plays. */
 export class StandInSockets {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ContentSwap, PreserveSwitcher } from '../../../motion/content_swap';
+import { ContentSwap, PreserveSwitcher } from '../../motion/content_swap';
 import styles from './chat_card_swap.module.css';
 
 /** `pop` is for small marks, `land` for blocks below the body of a card, `swap` for a line that is replaced. */
