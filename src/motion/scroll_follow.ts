@@ -78,3 +78,10 @@ export class ScrollFollow {
     return { offset: this.#scroller[this.#axis], view, end: content - view };
   }
 }
+
+/** The nearest ancestor that scrolls up and down. */
+export function scrollerOf(element: HTMLElement): HTMLElement | null {
+  const parent = element.parentElement;
+  const scrolls = parent && /auto|scroll/.test(getComputedStyle(parent).overflowY);
+  return !parent || scrolls ? parent : scrollerOf(parent);
+}

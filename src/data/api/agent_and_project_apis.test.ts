@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../core/kelvo_api_error';
+import { json, standInServer } from '../testing/stand_in_server';
 import { type KelvoRestClient, kelvoRestClient } from './kelvo_rest_client';
 import { retryAfterOf } from './mission_api';
-import { json, standInServer } from '../testing/stand_in_server';
 
 afterEach(() => vi.unstubAllGlobals());
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { type KelvoRestClient, kelvoRestClient } from './kelvo_rest_client';
 import { json, standInServer } from '../testing/stand_in_server';
+import { type KelvoRestClient, kelvoRestClient } from './kelvo_rest_client';
 
 afterEach(() => vi.unstubAllGlobals());
 

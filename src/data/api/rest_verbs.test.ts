@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { unwrap } from './rest_verbs';
 import { json, standInServer } from '../testing/stand_in_server';
+import { unwrap } from './rest_verbs';
 
 afterEach(() => {
   vi.unstubAllGlobals();

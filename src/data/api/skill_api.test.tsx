@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { skillApi } from './skill_api';
 import { json, standInServer } from '../testing/stand_in_server';
+import { skillApi } from './skill_api';
 
 afterEach(() => vi.unstubAllGlobals());
 

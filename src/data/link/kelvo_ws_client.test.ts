@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { KelvoEnvelope } from '../../protocol/client_envelope_decoder';
-import { KelvoWsClient } from './kelvo_ws_client';
 import { StandInSockets } from '../testing/link_stand_ins';
+import { KelvoWsClient } from './kelvo_ws_client';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_000 });

@@ -3,8 +3,8 @@ import { WebSocket } from 'ws';
 import { type RunningServer, startServer } from '../../../server/start_server';
 import { ValueNotifier } from '../../core/notifier';
 import type { AppLifecycleState } from '../../platform/app_lifecycle';
-import { KelvoWsClient } from './kelvo_ws_client';
 import { storesThatNote } from '../testing/link_stand_ins';
+import { KelvoWsClient } from './kelvo_ws_client';
 import { WsConnectionManager } from './ws_connection_manager';
 
 let server: RunningServer;

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ValueNotifier } from '../../core/notifier';
 import type { AppLifecycleState } from '../../platform/app_lifecycle';
-import { KelvoWsClient } from './kelvo_ws_client';
 import { StandInSockets, storesThatNote } from '../testing/link_stand_ins';
+import { KelvoWsClient } from './kelvo_ws_client';
 import { WsConnectionManager, wsUrl } from './ws_connection_manager';
 
 beforeEach(() => {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { asMap } from '../../core/wire_json';
 import { ClientMsgNewEnvelope, ClientMsgUpdateEnvelope } from '../../protocol/server_envelopes';
-import { MessageRepository } from './message_repository';
 import { message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
+import { MessageRepository } from './message_repository';
 
 /** A chat with a mission card of version 3 and the one task "a". */
 function setUp() {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ChannelSearchPage, MsgHit } from '../../protocol/search';
-import { ChannelSearchPager, dayRangeOf } from './channel_search_pager';
 import { settled } from '../testing/message_stand_ins';
+import { ChannelSearchPager, dayRangeOf } from './channel_search_pager';
 
 function setUp() {
   const answers: {

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
 import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
+import { ids, message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 import { ChatSessionStore } from './chat_session_store';
 import { MessageRepository } from './message_repository';
-import { ids, message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 
 /** The member "me" with a direct chat "c"; the server's selection is `session.selection`. */
 function setUp(peerId = 'agent_a') {

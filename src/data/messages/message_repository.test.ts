@@ -9,8 +9,15 @@ import {
   ClientMsgRecalledEnvelope,
   ClientMsgRejectedEnvelope,
 } from '../../protocol/server_envelopes';
+import {
+  ids,
+  message,
+  messages,
+  StandInCalls,
+  StandInPreviews,
+  settled,
+} from '../testing/message_stand_ins';
 import { MessageRepository } from './message_repository';
-import { ids, message, messages, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 
 /** A repository whose chat "c" shows the session `scope`, with all that it tells. */
 function setUp() {

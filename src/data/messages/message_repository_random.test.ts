@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Message } from '../../protocol/message';
-import { pageSize } from './page_merge';
-import { inSession, SimulatedChat } from '../testing/simulated_chat';
 import { message, settled } from '../testing/message_stand_ins';
+import { inSession, SimulatedChat } from '../testing/simulated_chat';
+import { pageSize } from './page_merge';
 import { compareMessages } from './timeline';
 import { localIdOf } from './unsent_messages';
 

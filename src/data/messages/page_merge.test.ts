@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Message } from '../../protocol/message';
 import { ClientMsgPatchEnvelope } from '../../protocol/server_envelopes';
+import { ids, message, messages } from '../testing/message_stand_ins';
 import { mergeNewestPage, type NewestPage } from './page_merge';
 import { LiveSince } from './pages_on_the_way';
-import { ids, message, messages } from '../testing/message_stand_ins';
 import { Timeline } from './timeline';
 
 function merge(values: Partial<NewestPage>): readonly Message[] {

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ClientMsgNewEnvelope, ClientMsgRejectedEnvelope } from '../../protocol/server_envelopes';
+import { message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 import * as LocalMediaUrl from './local_media_url';
 import { MessageRepository } from './message_repository';
 import { replyPreviewOf } from './reply_snapshot';
 import { SendQueue } from './send_queue';
-import { message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 
 interface Frame {
   readonly clientMsgId: string;

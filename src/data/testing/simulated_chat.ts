@@ -8,8 +8,8 @@ import {
 } from '../../protocol/server_envelopes';
 import { MessageRepository } from '../messages/message_repository';
 import { pageSize } from '../messages/page_merge';
-import { message, StandInPreviews } from './message_stand_ins';
 import { compareMessages, scopeKeyOf } from '../messages/timeline';
+import { message, StandInPreviews } from './message_stand_ins';
 
 interface Event {
   readonly apply: () => void;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import '../theme.css';
-import { ChatCardSwap } from './chat_card_swap';
 import { StatusPill } from './chat_card_status';
+import { ChatCardSwap } from './chat_card_swap';
 
 test.each([
   [{ status: 'done' }, '已完成'],

@@ -1,7 +1,12 @@
 import { type RefObject, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useIsShown } from '../../core/use_is_shown';
-import type { FieldProblem } from '../../features/me/account/account_rules';
+
+/** What keeps a form from being sent, and the field that it is about. */
+export interface FieldProblem<Field> {
+  readonly field: Field;
+  readonly text: string;
+}
 
 type Fields<Field extends string> = Readonly<Record<Field, RefObject<HTMLInputElement | null>>>;
 

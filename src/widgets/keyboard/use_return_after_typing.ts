@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
 import { useMotionReduce } from '../../motion/motion_scope';
-import { ScrollFollow } from '../../motion/scroll_follow';
+import { ScrollFollow, scrollerOf } from '../../motion/scroll_follow';
 import { useOverlayHost } from '../overlays/overlay_context';
 
 /**
@@ -46,10 +46,4 @@ export function useReturnAfterTyping(): RefObject<HTMLElement | null> {
     };
   }, [metrics]);
   return fields;
-}
-
-export function scrollerOf(element: HTMLElement): HTMLElement | null {
-  const parent = element.parentElement;
-  const scrolls = parent && /auto|scroll/.test(getComputedStyle(parent).overflowY);
-  return !parent || scrolls ? parent : scrollerOf(parent);
 }

@@ -3,7 +3,7 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { agentMemoryRepository } from '../../../data/agents/agent_providers';
 import * as DataProviders from '../../../data/data_providers';
-import { scrollerOf } from '../../../widgets/keyboard/use_return_after_typing';
+import { scrollerOf } from '../../../motion/scroll_follow';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { AgentPageHead } from '../agent_page_head';
 import { AgentSegment } from '../agent_segment';

@@ -1,8 +1,8 @@
 import { Pressable } from '../../../motion/pressable';
 import type { Message } from '../../../protocol/message';
 import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
-import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { ChatCardSwap } from '../../../widgets/cards/chat_card_swap';
+import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useChatPage } from '../chat_page_seam';
 import type { ChatBerrVm } from '../model/chat_item_vms';
 import type { ChatOfRows } from '../rows/message_views';

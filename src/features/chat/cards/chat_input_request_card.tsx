@@ -2,11 +2,11 @@ import type { ReactNode } from 'react';
 import { Pressable } from '../../../motion/pressable';
 import { SystemEventPayload } from '../../../protocol/card_payloads';
 import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
+import { ChatCardSwap } from '../../../widgets/cards/chat_card_swap';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import * as ChatMessageTime from '../model/chat_message_time';
 import { prepareReplyInput, taskLineOf, useReplyInput } from '../replies/reply_input';
 import type { ChatMessageViewProps } from '../rows/message_views';
-import { ChatCardSwap } from '../../../widgets/cards/chat_card_swap';
 import styles from './chat_input_request_card.module.css';
 
 /** An agent's question about its task; a tap answers it while it waits. */

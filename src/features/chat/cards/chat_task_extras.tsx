@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import type { ProjectTaskCardPayload } from '../../../protocol/card_payloads';
 import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
+import { ChatCardSwap } from '../../../widgets/cards/chat_card_swap';
 import { ProjectQueueNote } from '../../../widgets/cards/project_queue_note';
 import * as ProjectSwarmRule from '../../../widgets/cards/project_swarm_rule';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import * as ChatMessageTime from '../model/chat_message_time';
-import { ChatCardSwap } from '../../../widgets/cards/chat_card_swap';
 import styles from './chat_task_card.module.css';
 import type { ChatTaskState } from './chat_task_state';
 

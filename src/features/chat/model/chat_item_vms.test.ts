@@ -6,9 +6,9 @@ import type { Message } from '../../../protocol/message';
 import { AgentModelView } from '../../../protocol/model';
 import { ClientMsgRecalledEnvelope } from '../../../protocol/server_envelopes';
 import { UserCard } from '../../../protocol/user_card';
+import { TestChat } from '../testing/test_chat';
 import type { ChatMessageVm } from './chat_item_vms';
 import { noticeText } from './chat_notice';
-import { TestChat } from '../testing/test_chat';
 
 const noon = new Date(2025, 0, 15, 12).getTime();
 const minute = 60_000;

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { message, messages, settled } from '../../../data/testing/message_stand_ins';
 import { DmProjectSelection } from '../../../protocol/dm_project';
 import { GuideAgentLite } from '../../../protocol/guide_agent';
+import { TestChat } from '../testing/test_chat';
 import type { ChatViewDelta } from './chat_item_vms';
 import type { ChatViewController } from './chat_view_controller';
-import { TestChat } from '../testing/test_chat';
 
 const noon = new Date(2025, 0, 15, 12).getTime();
 let world: TestChat;

@@ -5,8 +5,8 @@ import {
   ClientMessageUpdatedEnvelope,
   ClientMsgRecalledEnvelope,
 } from '../../../protocol/server_envelopes';
-import type { ChatViewController } from './chat_view_controller';
 import { TestChat } from '../testing/test_chat';
+import type { ChatViewController } from './chat_view_controller';
 
 const berr = '执行出错：积分余额不足，请充值后重试（INSUFFICIENT_CREDITS）';
 

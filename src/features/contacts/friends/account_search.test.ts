@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { UserCard } from '../../../protocol/user_card';
 import { type TestAnswer, testAnswer } from '../../../core/testing/test_answer';
+import { UserCard } from '../../../protocol/user_card';
 import { AccountSearch, accountOf } from './account_search';
 
 /** Answers come when the test gives them, in any order. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../../core/notifier';
-import { PendingApprovalView } from '../../../protocol/friend';
 import { type TestAnswer, testAnswer } from '../../../core/testing/test_answer';
+import { PendingApprovalView } from '../../../protocol/friend';
 import { NewFriendsList } from './new_friends_list';
 
 function listOf(...first: string[]) {

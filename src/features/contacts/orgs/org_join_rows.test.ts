@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../../core/notifier';
-import { OrgJoinRequestView } from '../../../protocol/organisation';
 import { type TestAnswer, testAnswer } from '../../../core/testing/test_answer';
+import { OrgJoinRequestView } from '../../../protocol/organisation';
 import { OrgJoinRows } from './org_join_rows';
 
 function joinRows({ isAdmin = true } = {}) {

@@ -1,8 +1,4 @@
-/** What keeps a form from being sent, and the field that it is about. */
-export interface FieldProblem<Field> {
-  readonly field: Field;
-  readonly text: string;
-}
+import type { FieldProblem } from '../../../widgets/forms/use_submit';
 
 export type PasswordField = 'old' | 'fresh' | 'confirm';
 export type ProfileField = 'name' | 'signature';

@@ -5,7 +5,7 @@ import type {
   ProviderModelDraft,
 } from '../../../protocol/provider_config';
 import type { ThinkingLevelMap } from '../../../protocol/thinking_caps';
-import type { FieldProblem } from '../../me/account/account_rules';
+import type { FieldProblem } from '../../../widgets/forms/use_submit';
 import * as ModelThinking from './model_thinking';
 
 /** What the form holds; empty texts stand for the defaults. */

@@ -1,5 +1,5 @@
 import type { ProviderConfigView, ProviderDraft } from '../../../protocol/provider_config';
-import type { FieldProblem } from '../../me/account/account_rules';
+import type { FieldProblem } from '../../../widgets/forms/use_submit';
 import { isWebAddress } from './model_form';
 
 export type ProviderField = 'name' | 'baseUrl' | 'apiKey';

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useValue } from '../../../core/use_value';
+import { scrollerOf } from '../../../motion/scroll_follow';
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import { scrollerOf } from '../../../widgets/keyboard/use_return_after_typing';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { useWorkClock } from '../clock/use_work_clock';
 import {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useValue } from '../../../core/use_value';
-import { scrollerOf } from '../../../widgets/keyboard/use_return_after_typing';
+import { scrollerOf } from '../../../motion/scroll_follow';
 import type { ProjectTaskDetailController } from './project_task_detail_controller';
 
 /** The `ref` of the page's end: as it comes near, older events are loaded, until they fill the screen. */

@@ -1,8 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { afterFrame } from '../../../core/after_frame';
 import { useMotionReduce } from '../../../motion/motion_scope';
-import { ScrollFollow } from '../../../motion/scroll_follow';
-import { scrollerOf } from '../../../widgets/keyboard/use_return_after_typing';
+import { ScrollFollow, scrollerOf } from '../../../motion/scroll_follow';
 import type { ProjectTaskDetailController } from './project_task_detail_controller';
 
 /** Shows the task from its top once what the member did has moved it on. */

@@ -3,7 +3,7 @@ import { useOwned } from '../../../../core/use_owned';
 import { useProvider } from '../../../../core/use_provider';
 import { useRead } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
-import { scrollerOf } from '../../../../widgets/keyboard/use_return_after_typing';
+import { scrollerOf } from '../../../../motion/scroll_follow';
 import * as ProjectTodayText from '../../rules/project_today_text';
 import { FlowCard, FlowSection } from '../../task/flow/flow_section';
 import { TaskPlace } from '../../task/task_place';

@@ -3,9 +3,8 @@ import { afterFrame } from '../../../../core/after_frame';
 import type { Unsubscribe, ValueListenable } from '../../../../core/notifier';
 import { useOwned } from '../../../../core/use_owned';
 import { useMotionReduce } from '../../../../motion/motion_scope';
-import { ScrollFollow } from '../../../../motion/scroll_follow';
+import { ScrollFollow, scrollerOf } from '../../../../motion/scroll_follow';
 import type { WindowMetrics } from '../../../../platform/window_metrics';
-import { scrollerOf } from '../../../../widgets/keyboard/use_return_after_typing';
 import { useOverlayHost } from '../../../../widgets/overlays/overlay_context';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';
 
