@@ -7,18 +7,27 @@ interface CallFault {
   timesLeft: number;
 }
 
+interface HeldAnswer {
+  readonly call: string;
+  readonly released: Promise<void>;
+  readonly letGo: () => void;
+  timesLeft: number;
+}
+
 /**
  * What tests use to make the server slow, failing, cut off or silent; `clear()` ends it all.
  *
  *     server.faults.fail('/api/channels', 500);            every call to this path, any method
  *     server.faults.fail('POST /api/upload', 503, {}, 1);  only the next one
  *     server.faults.delay('/api/channels/:channelId/messages', 2000);
+ *     const letGo = server.faults.hold('/api/channels');   made now, delivered when `letGo()` is called
  *     server.faults.dropSockets();
  *
  * A call is named by its path or by its pattern, with the method in front where it matters.
  */
 export class Faults {
   private callFaults: CallFault[] = [];
+  private heldAnswers: HeldAnswer[] = [];
 
   /** Every open socket, identified or not. */
   readonly sockets = new Set<WebSocket>();
@@ -53,6 +62,20 @@ export class Faults {
     this.add(call, times, () => new Promise((resolve) => setTimeout(resolve, ms).unref()));
   }
 
+  /** The answer tells the world as it was when it was asked, however late it comes. */
+  hold(call: string, times = Number.POSITIVE_INFINITY): () => void {
+    let letGo = () => {};
+    const released = new Promise<void>((resolve) => {
+      letGo = resolve;
+    });
+    const held: HeldAnswer = { call, released, letGo, timesLeft: times };
+    this.heldAnswers.push(held);
+    return () => {
+      held.timesLeft = 0;
+      letGo();
+    };
+  }
+
   /** Breaks the connection without an answer, as a lost network does. */
   cut(call: string, times = Number.POSITIVE_INFINITY): void {
     this.add(call, times, async (reply) => {
@@ -67,6 +90,8 @@ export class Faults {
 
   clear(): void {
     this.callFaults = [];
+    for (const held of this.heldAnswers) held.letGo();
+    this.heldAnswers = [];
     this.refuseSockets = false;
     this.ignoreIdentify = false;
     this.refuseIdentify = undefined;
@@ -84,6 +109,14 @@ export class Faults {
       await fault.act(reply);
       if (reply.sent) return;
     }
+  }
+
+  /** Runs when an answer is written, before it leaves. */
+  async onAnswer(request: FastifyRequest): Promise<void> {
+    const held = this.heldAnswers.find((one) => one.timesLeft > 0 && names(one.call, request));
+    if (!held) return;
+    held.timesLeft--;
+    await held.released;
   }
 
   mayPass(kind: string): boolean {

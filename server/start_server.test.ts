@@ -189,3 +189,16 @@ describe('live link', () => {
     expect(history.at(-1)).toMatchObject({ id: messageId, text, status: 'done' });
   });
 });
+
+it('can hold an answer back that tells the world as it was', async () => {
+  const letGo = server.faults.hold('GET /api/channels', 1);
+  const held = demo.get<{ channels: Row[] }>('/api/channels?view=page');
+  // The next one is not held: by its answer the first one has been written, too.
+  await demo.get('/api/channels?view=page');
+  const channel = server.world.channels.get('ch_product');
+  if (!channel) throw new Error('no such conversation');
+  post(server.world, channel, server.world.user(demo.id), { text: '刚刚才说的' });
+  letGo();
+  const { channels } = await held;
+  expect(channels.map(({ lastMessage }) => lastMessage?.text)).not.toContain('刚刚才说的');
+});
