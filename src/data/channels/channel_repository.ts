@@ -20,10 +20,10 @@ import {
   withPatch,
   withPeer,
 } from './row_merges';
-import { UnreadBadge, type UnreadBadgeHooks } from './unread_badge';
+import { UnreadCount, type UnreadCountHooks } from './unread_count';
 
 /** What the repository asks of the window, which alone reads the list from the server. */
-export interface ChannelWindowHooks extends UnreadBadgeHooks {
+export interface ChannelWindowHooks extends UnreadCountHooks {
   /** A live event named a row that is missing or outdated; `head`: it belongs to the top. */
   wantRow(channelId: string, head: boolean): void;
   refreshRows(channelIds: readonly string[]): void;
@@ -56,7 +56,7 @@ export class ChannelRepository {
 
   readonly #currentMemberId: () => string | undefined;
   #windowHooks?: ChannelWindowHooks;
-  readonly #badge = new UnreadBadge();
+  readonly #badge = new UnreadCount();
   readonly #rows = new ChannelRows();
   #syncSettled = false;
   readonly #mentioned = new Set<string>();

@@ -2,7 +2,7 @@ import type { ChannelSummary } from '../../protocol/channel';
 import { Message } from '../../protocol/message';
 import type { ClientChannelPatchEnvelope } from '../../protocol/server_envelopes';
 import type { UserUpdatedUser } from '../../protocol/user_card';
-import { unreadLimit } from './unread_badge';
+import { unreadLimit } from './unread_count';
 
 /** The row after a new message; the member's own are never unread. */
 export function withMessage(

@@ -20,7 +20,7 @@ import { ProjectPagedList } from '../project_paged_list';
 import { FeedShelf } from './feed_shelf';
 import { ProjectLaneStore } from './lanes/lane_store';
 import { dayStart, ProjectDays } from './project_days';
-import { ProjectPeople } from './project_people';
+import { ProjectProfiles } from './project_profiles';
 import { ProjectTaskStepBook } from './project_task_step_book';
 import type { FeedWatcher, SharedFeed } from './shared_feed';
 
@@ -39,7 +39,7 @@ const idsOf = (key: string) => key.split('|') as [projectId: string, id: string]
  * a view watches is fetched at once, and again whenever it may have changed.
  */
 export class ProjectReads {
-  readonly people: ProjectPeople;
+  readonly people: ProjectProfiles;
   readonly steps = new ProjectTaskStepBook();
   protected readonly client: KelvoRestClient;
   protected readonly days: ProjectDays;
@@ -70,7 +70,7 @@ export class ProjectReads {
 
   constructor(client: KelvoRestClient) {
     this.client = client;
-    this.people = new ProjectPeople(client);
+    this.people = new ProjectProfiles(client);
     this.days = new ProjectDays(client, (projectId) => this.homes.get(projectId));
   }
 

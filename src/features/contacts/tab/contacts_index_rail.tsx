@@ -2,7 +2,7 @@ import { type CSSProperties, type PointerEvent, useRef, useState } from 'react';
 import { useRead } from '../../../core/use_value';
 import styles from './contacts_index_rail.module.css';
 import type { ContactsList } from './contacts_list';
-import type { ListScroll } from './list_scroll';
+import type { ScrollOffset } from './scroll_offset';
 
 /** Above the first letter, and below the last. */
 const padding = 4;
@@ -16,7 +16,7 @@ export function ContactsIndexRail({
 }: {
   letters: readonly string[];
   list: ContactsList;
-  scroll: ListScroll;
+  scroll: ScrollOffset;
   onPick: (letter: string) => void;
 }) {
   const active = useRead(scroll.changes, () => list.letterAt(scroll.offset));

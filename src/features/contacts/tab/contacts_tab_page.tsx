@@ -29,7 +29,7 @@ import { ContactsList, headHeight } from './contacts_list';
 import { MyAgents, NewFriendsEntry, OrgRow } from './contacts_rows';
 import styles from './contacts_tab_page.module.css';
 import { FriendSection } from './friend_section';
-import { ListScroll } from './list_scroll';
+import { ScrollOffset } from './scroll_offset';
 
 const topBar = { barHeight: 44, normalRightPad: 8 };
 const barHeight = 44;
@@ -128,7 +128,7 @@ export function ContactsTabPage({ scrollToTopSignal }: ContactsTabProps) {
   );
 }
 
-function Contacts({ list, scroll }: { list: ContactsList; scroll: ListScroll }) {
+function Contacts({ list, scroll }: { list: ContactsList; scroll: ScrollOffset }) {
   const model = useValue(list.shown);
   const { orgs, agents, agentsHaveMore, groups, fresh } = model;
   useEffect(() => {
@@ -173,8 +173,8 @@ function useContactsList(): ContactsList {
 function useListScroll(
   scroller: React.RefObject<HTMLElement | null>,
   list: ContactsList,
-): ListScroll {
-  const [scroll] = useState(() => new ListScroll());
+): ScrollOffset {
+  const [scroll] = useState(() => new ScrollOffset());
   useLayoutEffect(() => {
     if (scroller.current) return scroll.attach(scroller.current);
   }, [scroll, scroller]);

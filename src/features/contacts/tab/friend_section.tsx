@@ -13,7 +13,7 @@ import type { ContactLetterGroup } from './contact_group_rule';
 import * as ContactGroupRule from './contact_group_rule';
 import type { ContactsList } from './contacts_list';
 import styles from './friend_section.module.css';
-import type { ListScroll } from './list_scroll';
+import type { ScrollOffset } from './scroll_offset';
 
 const { headerHeight, rowHeight } = ContactGroupRule;
 /** How far beyond the screen rows are there. */
@@ -35,7 +35,7 @@ export function FriendSection({
   top: number;
   fresh: ReadonlySet<string>;
   list: ContactsList;
-  scroll: ListScroll;
+  scroll: ScrollOffset;
 }) {
   const count = ContactGroupRule.rowCountOf(group);
   const rowAt = (offset: number) => {

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { ValueNotifier } from '../../../core/notifier';
+import { noUpdate } from '../../../data/update/app_update_state';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
-import { type AppUpdateState, updateTail } from './app_update';
 import { MeUpdateRow } from './update_row';
+import { updateTail } from './update_tail';
 
-const nothing: AppUpdateState = { offer: undefined, phase: 'none', received: 0, total: undefined };
-const offered: AppUpdateState = { ...nothing, offer: { version: '0.2.0' } };
+const offered = { ...noUpdate, offer: { version: '0.2.0', forced: false, url: undefined } };
 
 test.each([
-  [nothing, '', false],
+  [noUpdate, '', false],
   [offered, 'v0.2.0', true],
   [{ ...offered, phase: 'failed' }, 'v0.2.0', true],
   [{ ...offered, phase: 'running', received: 1_048_576, total: 4_194_304 }, '25%', false],
@@ -21,7 +21,7 @@ test.each([
 test('a check says for a moment that there is nothing newer, a failed one why', async () => {
   const answers = ['none', 'failed'] as const;
   let checks = 0;
-  const center = Object.assign(new ValueNotifier(nothing), {
+  const center = Object.assign(new ValueNotifier(noUpdate), {
     rowTap: async () => answers[checks++],
   });
   const { screen, toast } = await showOverlayApp(<MeUpdateRow center={center} />);

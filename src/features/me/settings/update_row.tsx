@@ -1,7 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
+import type { ValueListenable } from '../../../core/notifier';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { useZh } from '../../../core/use_zh';
+import type { AppUpdateCenter } from '../../../data/update/app_update_center';
+import type { AppUpdateState } from '../../../data/update/app_update_state';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { ContentSwap } from '../../../motion/content_swap';
@@ -9,13 +12,17 @@ import { MotionBadge } from '../../../motion/motion_badge';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { useReports } from '../use_reports';
-import { type AppUpdateCenter, updateTail } from './app_update';
 import styles from './update_row.module.css';
+import { updateTail } from './update_tail';
 
 /** How long the row says that there is nothing newer. */
 const upToDateTime = 1600;
 
-export function MeUpdateRow({ center }: { center: AppUpdateCenter }) {
+interface MeUpdateRowProps {
+  center: ValueListenable<AppUpdateState> & Pick<AppUpdateCenter, 'rowTap'>;
+}
+
+export function MeUpdateRow({ center }: MeUpdateRowProps) {
   const zh = useZh();
   const state = useValue(center);
   const [busy, setBusy] = useState(false);

@@ -50,7 +50,7 @@ export class ProjectTaskDetailController {
   readonly loadingMore = new ValueNotifier(false);
   /** Older events could not be loaded; see `retryEvents`. */
   readonly moreFailed = new ValueNotifier(false);
-  /** Who is behind an id; another function once one of its answers has changed. Views: `useTaskNames`. */
+  /** Who is behind an id; another function once one of its answers has changed. Views: `useTaskPeople`. */
   readonly personOf: Answers<ProjectPerson>;
   /** The task's question on the page, to scroll it into view. */
   readonly question: RefObject<HTMLDivElement | null> = { current: null };

@@ -10,10 +10,10 @@ import type { TaskPlaceProps } from './task_part';
 import { TaskPlace } from './task_place';
 import { stripOf } from './task_section_data';
 import { useSpinning } from './use_spinning';
-import { useTaskNames } from './use_task_names';
+import { useTaskPeople } from './use_task_people';
 
 export function IdentityPlace({ controller, task }: TaskPlaceProps) {
-  const { personOf } = useTaskNames(controller);
+  const { personOf } = useTaskPeople(controller);
   const home = useValue(controller.home);
   const channels = useProvider(DataProviders.channelRepository);
   const { sourceChannelId, title, creatorId, createdAt } = task;
@@ -29,7 +29,7 @@ export function IdentityPlace({ controller, task }: TaskPlaceProps) {
 }
 
 export function HoldPlace({ controller, task: { status, hold }, onOpen }: TaskPlaceProps) {
-  const { knownNameOf } = useTaskNames(controller);
+  const { knownNameOf } = useTaskPeople(controller);
   const { held } = hold;
   const shows =
     status === 'done' && held
@@ -77,11 +77,11 @@ export function ActsPlace({ controller, task, actions }: TaskPlaceProps) {
 }
 
 export function StripPlace({ controller, task, actions }: TaskPlaceProps) {
-  const names = useTaskNames(controller);
+  const people = useTaskPeople(controller);
   const events = useValue(controller.snapshot)?.events ?? [];
   const isReassigning = useSpinning(controller, 'reassign');
   return (
-    <TaskPlace shows={stripOf({ task, events, memberId: controller.memberId, names })}>
+    <TaskPlace shows={stripOf({ task, events, memberId: controller.memberId, people })}>
       {(shown) => (
         <TaskStripSection
           strip={shown}

@@ -11,11 +11,11 @@ import type { TaskPlaceProps } from './task_part';
 import { TaskPlace } from './task_place';
 import { releaserNameOf, resourcesOf, waitsOf } from './task_section_data';
 import { useSpinning } from './use_spinning';
-import { useTaskNames } from './use_task_names';
+import { useTaskPeople } from './use_task_people';
 
 /** The coordinator was called over the time limit, or has looked at the task. */
 export function OverLinePlace({ controller, task }: TaskPlaceProps) {
-  const { personOf } = useTaskNames(controller);
+  const { personOf } = useTaskPeople(controller);
   const clock = useWorkClock();
   const until = ProjectLimitRule.overLineUntil(task);
   const kind = useRead(until === undefined ? controller.snapshot : clock.reached(until), () =>
@@ -64,13 +64,13 @@ export function ResourcePlace({ controller, task, actions, onOpen }: TaskPlacePr
 
 /** How the task is carried out: beside others, for how long, and whether it is held afterwards. */
 export function SettingsPlace({ controller, task, actions }: TaskPlaceProps) {
-  const names = useTaskNames(controller);
+  const people = useTaskPeople(controller);
   const home = useValue(controller.home);
   const isSettingParallel = useSpinning(controller, 'parallel');
   const isSettingLimit = useSpinning(controller, 'limit');
   const isSettingHold = useSpinning(controller, 'hold');
   const { status, missionId, parallel, hold } = task;
-  const facts = { task, events: [], memberId: controller.memberId, names };
+  const facts = { task, events: [], memberId: controller.memberId, people };
   return (
     <TaskPlace shows={{ status, inMission: missionId !== undefined, parallel }} steady>
       {(shown) => (
@@ -89,7 +89,7 @@ export function SettingsPlace({ controller, task, actions }: TaskPlaceProps) {
             task={task}
             names={{
               releaser: releaserNameOf(facts),
-              releasedBy: names.nameOf(hold.holdRelease?.byId ?? ''),
+              releasedBy: people.nameOf(hold.holdRelease?.byId ?? ''),
             }}
             busy={isSettingHold}
             onHold={(on) => void actions.hold(on)}

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { ProjectTaskView } from '../../../protocol/project_task';
 import { depsOf, releaserNameOf, resourcesOf, stripOf, waitsOf } from './task_section_data';
-import { namesOf } from './use_task_names';
+import { peopleOf } from './use_task_people';
 
 const known = new Map([
   ['zhou', '周宁'],
   ['aqi', '阿启'],
 ]);
-const names = namesOf((id) => ({
+const people = peopleOf((id) => ({
   id,
   name: known.get(id) ?? id,
   isAgent: false,
@@ -17,7 +17,7 @@ const factsOf = (fields: object) => ({
   task: ProjectTaskView.fromJson(fields),
   events: [],
   memberId: 'me',
-  names,
+  people,
 });
 const running = { status: 'in_progress', assigneeId: 'aqi', assigneeType: 'agent' };
 const asking = { ...running, waitingInput: true };
@@ -72,7 +72,7 @@ test('only a running task waits for others and for resources, and what it waits 
 
 test('a task before this one opens unless the server has kept it from the member', () => {
   const depsWith = (fields: object) =>
-    depsOf(ProjectTaskView.fromJson({ blockedBy: ['a', 'b'], ...fields }), names);
+    depsOf(ProjectTaskView.fromJson({ blockedBy: ['a', 'b'], ...fields }), people);
   const deps = [{ taskId: 'a', title: '甲', status: 'done' }];
   const releaseWait = { taskId: 'a', releaserId: 'zhou' };
   expect(depsWith({ deps, releaseWait })).toMatchObject([

@@ -9,7 +9,7 @@ import * as ProjectWaitRule from '../rules/project_wait_rule';
 import * as TaskActRule from './act/task_act_rule';
 import { askOf, askTitle } from './project_task_ask';
 import * as TaskStatusLook from './task_status_look';
-import type { TaskNames } from './use_task_names';
+import type { TaskPeople } from './use_task_people';
 
 /*
  * What the sections of a task's page show; undefined for those that are not there.
@@ -20,7 +20,7 @@ export interface TaskFacts {
   readonly events: readonly ProjectTaskEventView[];
   /** The signed-in member. */
   readonly memberId: string;
-  readonly names: TaskNames;
+  readonly people: TaskPeople;
 }
 
 export interface TaskStrip {
@@ -39,7 +39,7 @@ export interface TaskStrip {
   readonly spent: { readonly totalMs: number; readonly humanWaitMs: number } | undefined;
 }
 
-export function stripOf({ task, events, memberId, names }: TaskFacts): TaskStrip {
+export function stripOf({ task, events, memberId, people }: TaskFacts): TaskStrip {
   const { status, assigneeId, hold, totalMs, humanWaitMs = 0 } = task;
   const ask = askOf(task, events, memberId);
   const isMine = !ask || ['askYou', 'forwarded', 'missed'].includes(ask.word);
@@ -47,19 +47,19 @@ export function stripOf({ task, events, memberId, names }: TaskFacts): TaskStrip
   return {
     status,
     isAgent: task.assigneeType === 'agent',
-    assignee: assigneeId ? names.personOf(assigneeId) : undefined,
+    assignee: assigneeId ? people.personOf(assigneeId) : undefined,
     reassignKind: TaskActRule.reassignKindOf(task),
     concurrent: ProjectSwarmRule.concurrentOf(task),
     queuePos: status === 'queued' ? task.queuePos : undefined,
     queueReason: ProjectSwarmRule.queueReasonOf(task),
     ask:
       status === 'in_progress' && task.waitingInput
-        ? { title: ask ? askTitle(ask, task, names.nameOf) : '等你回答', mine: isMine }
+        ? { title: ask ? askTitle(ask, task, people.nameOf) : '等你回答', mine: isMine }
         : undefined,
     cancelledAt: status === 'cancelled' ? task.updatedAt : undefined,
     holdNote:
       status === 'todo' && releaseWait
-        ? ProjectHoldText.waitWord(names.knownNameOf(releaseWait.releaserId))
+        ? ProjectHoldText.waitWord(people.knownNameOf(releaseWait.releaserId))
         : undefined,
     spent: status === 'done' && totalMs !== undefined ? { totalMs, humanWaitMs } : undefined,
   };
@@ -124,7 +124,7 @@ export interface TaskDep extends TaskLink {
 }
 
 /** The tasks that had to be done before. */
-export function depsOf(task: ProjectTaskView, names: TaskNames): readonly TaskDep[] | undefined {
+export function depsOf(task: ProjectTaskView, people: TaskPeople): readonly TaskDep[] | undefined {
   const { blockedBy, deps, depsMore, hold } = task;
   if (blockedBy.length === 0) return undefined;
   const known = new Map(deps?.map((dep) => [dep.taskId, dep]));
@@ -134,7 +134,7 @@ export function depsOf(task: ProjectTaskView, names: TaskNames): readonly TaskDe
     const { title = taskId, status = 'todo' } = dep ?? {};
     const label = TaskStatusLook.text(status);
     const waits = releaseWait?.taskId === taskId;
-    const releaser = waits ? names.knownNameOf(releaseWait.releaserId) : undefined;
+    const releaser = waits ? people.knownNameOf(releaseWait.releaserId) : undefined;
     const isBare = deps === undefined;
     return {
       taskId,
@@ -148,11 +148,11 @@ export function depsOf(task: ProjectTaskView, names: TaskNames): readonly TaskDe
 }
 
 /** Who can release the task once it is done: `name` is undefined when that cannot be told. */
-export function releaserNameOf({ task, memberId, names }: TaskFacts): string | undefined {
+export function releaserNameOf({ task, memberId, people }: TaskFacts): string | undefined {
   const { hold, missionId, creatorId, coordinatorId } = task;
-  if (hold.held?.releaserId) return names.knownNameOf(hold.held.releaserId);
-  if (missionId !== undefined) return names.knownNameOf(coordinatorId);
-  return creatorId === memberId ? '你' : names.knownNameOf(creatorId);
+  if (hold.held?.releaserId) return people.knownNameOf(hold.held.releaserId);
+  if (missionId !== undefined) return people.knownNameOf(coordinatorId);
+  return creatorId === memberId ? '你' : people.knownNameOf(creatorId);
 }
 
 /** Beside the task's text. */

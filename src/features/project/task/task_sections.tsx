@@ -27,12 +27,12 @@ import { depsOf, type TaskDep, tellsSpentFirst } from './task_section_data';
 import type { ContentEditing } from './use_content_edit';
 import { useOlderEvents } from './use_older_events';
 import { useSpinning } from './use_spinning';
-import { useTaskNames } from './use_task_names';
+import { useTaskPeople } from './use_task_people';
 import { useTopAfterAct } from './use_top_after_act';
 
 /*
  * Parts of their own stand in `act/` and `flow/`; each gets `controller` (see `TaskPartProps`) and lays out its own
- * section: 16px at both sides, 24px below (`KelvoGroupSection`, `TaskGroup`). People: `useTaskNames(controller)`; moving
+ * section: 16px at both sides, 24px below (`KelvoGroupSection`, `TaskGroup`). People: `useTaskPeople(controller)`; moving
  * times: `useElapsed()`; what the member does: `useTaskActions(controller)`, its sign: `useSpinning(controller, act)`.
  */
 
@@ -96,14 +96,14 @@ function Spent({ controller, task }: TaskPlaceProps) {
 }
 
 function DepsPlace({ controller, task, onOpen }: TaskPlaceProps) {
-  const names = useTaskNames(controller);
+  const people = useTaskPeople(controller);
   const toast = useToast();
   const open = ({ taskId, canOpen }: TaskDep) => {
     if (canOpen) onOpen(taskId);
     else toast.show('alert', '上游任务不存在或已不可见', { failed: true });
   };
   return (
-    <TaskPlace shows={depsOf(task, names)}>
+    <TaskPlace shows={depsOf(task, people)}>
       {(shown) => <TaskDepsSection items={shown} onOpen={open} />}
     </TaskPlace>
   );
@@ -119,7 +119,7 @@ function InfoPlace({ task: { taskId, status, startedAt, doneAt, updatedAt } }: T
 }
 
 function DangerPlace({ controller, task, actions }: TaskPlaceProps) {
-  const { nameOf } = useTaskNames(controller);
+  const { nameOf } = useTaskPeople(controller);
   const isCancelling = useSpinning(controller, 'cancel');
   const { assigneeId, assigneeType, status } = task;
   const worksNow = assigneeType === 'agent' && status === 'in_progress';

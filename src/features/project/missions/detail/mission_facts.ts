@@ -34,7 +34,7 @@ export function statusLineOf(
   });
 }
 
-export interface MissionWrapup {
+export interface WrapupFacts {
   readonly wrapup: MissionWrapupInfo;
   readonly text: string;
   readonly coordinatorName: string;
@@ -44,7 +44,7 @@ export interface MissionWrapup {
 export function wrapupOf(
   { detail: { mission, counts }, memberId, names }: MissionFacts,
   clock: Clock,
-): MissionWrapup | undefined {
+): WrapupFacts | undefined {
   const { status, wrapup, coordinatorAgentId } = mission;
   if (status !== 'active' || !wrapup) return undefined;
   const { total, done } = ProjectMissionLogic.stats(counts);

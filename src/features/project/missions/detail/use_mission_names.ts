@@ -1,6 +1,6 @@
 import { useValue } from '../../../../core/use_value';
 import type { ProjectPerson } from '../../people/project_people';
-import { namesOf } from '../../task/use_task_names';
+import { peopleOf } from '../../task/use_task_people';
 import type { MissionDetailController } from './mission_detail_controller';
 
 /** The people that a mission names; the view renders again when one that it has shown gets another name or picture. */
@@ -15,7 +15,7 @@ export function useMissionNames({ personOf }: MissionDetailController): MissionN
 }
 
 export function missionNamesOf(personOf: (memberId: string) => ProjectPerson): MissionNames {
-  const { knownNameOf } = namesOf(personOf);
+  const { knownNameOf } = peopleOf(personOf);
   return {
     knownNameOf,
     personOf: (id, isAgent) => ({

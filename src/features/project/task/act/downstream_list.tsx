@@ -2,7 +2,7 @@ import type { ProjectTaskDownstreamView } from '../../../../protocol/project_tas
 import { PersonPicture } from '../../cards/person_picture';
 import type { TaskPartProps } from '../task_part';
 import * as TaskStatusLook from '../task_status_look';
-import { useTaskNames } from '../use_task_names';
+import { useTaskPeople } from '../use_task_people';
 import * as CancelText from './cancel_text';
 import styles from './downstream_list.module.css';
 
@@ -19,7 +19,7 @@ export function DownstreamList({
   /** How many of them belong to the task. */
   children: number;
 }) {
-  const { personOf } = useTaskNames(controller);
+  const { personOf } = useTaskPeople(controller);
   const listed = total > most ? items.slice(0, most - 1) : items;
   return (
     <div className={styles.list}>

@@ -9,7 +9,7 @@ import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
 import { askOf, coordinatorNameOf } from '../project_task_ask';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';
 import type { TaskPartProps } from '../task_part';
-import { useTaskNames } from '../use_task_names';
+import { useTaskPeople } from '../use_task_people';
 import { projectTaskNotes } from './project_task_notes';
 import { questionKeyOf, type TaskDraft, taskDrafts } from './task_draft';
 import styles from './task_foot.module.css';
@@ -62,7 +62,7 @@ function FootContent({
   kind: TaskFootRule.ProjectTaskFootKind;
 }) {
   const { controller } = parts;
-  const names = useTaskNames(controller);
+  const people = useTaskPeople(controller);
   const events = useValue(controller.snapshot)?.events ?? [];
   const notes = useValue(useProvider(projectTaskNotes).of(task.taskId).state);
   const question = questionKeyOf(task);
@@ -72,8 +72,8 @@ function FootContent({
 
   const ask = askOf(task, events, controller.memberId);
   const { assigneeId = '', assigneeType, waitingTargetId: targetId, inputOptions } = task;
-  const name = names.nameOf(assigneeId, ask?.latestAsk?.actorName);
-  const coordinatorName = ask && coordinatorNameOf(ask, names.nameOf);
+  const name = people.nameOf(assigneeId, ask?.latestAsk?.actorName);
+  const coordinatorName = ask && coordinatorNameOf(ask, people.nameOf);
   const canWriteNote = TaskNoteRule.canWrite(notes, task);
   const boxes = {
     reply: () => (
@@ -91,7 +91,7 @@ function FootContent({
       <WaitCoordinatorBar name={coordinatorName} onTakeOver={() => setTakenOver(question)} />
     ),
     readOnly: () => (
-      <ReadOnlyBar name={targetId && names.nameOf(targetId, ask?.latestAsk?.inputTargetName)} />
+      <ReadOnlyBar name={targetId && people.nameOf(targetId, ask?.latestAsk?.inputTargetName)} />
     ),
     summary: () => <TaskSummaryBox {...parts} />,
     note: () => <NoteBox {...parts} name={name} />,

@@ -17,7 +17,7 @@ import * as ProjectFlowText from '../../rules/project_flow_text';
 import { BusySlot } from '../sections/task_act_row';
 import type { TaskPartProps } from '../task_part';
 import { TaskPlace } from '../task_place';
-import { type TaskNames, useTaskNames } from '../use_task_names';
+import { type TaskPeople, useTaskPeople } from '../use_task_people';
 import { type ProjectTaskNotes, projectTaskNotes } from './project_task_notes';
 import * as TaskNoteRule from './task_note_rule';
 import styles from './task_notes_section.module.css';
@@ -33,13 +33,13 @@ export function TaskNotesSection({ controller }: TaskPartProps) {
   const task = useValue(controller.snapshot)?.task;
   const notes = useProvider(projectTaskNotes).of(controller.taskId);
   const state = useValue(notes.state);
-  const names = useTaskNames(controller);
+  const people = useTaskPeople(controller);
   const items = TaskNoteRule.itemsOf(state, task, controller.memberId);
   const total = Math.max(TaskNoteRule.totalOf(state, task), items.length);
   const shown = { items, total, older: TaskNoteRule.olderCount(state, task) };
   return (
     <TaskPlace shows={total > 0 ? shown : undefined} steady>
-      {(shown) => <NoteList notes={notes} names={names} {...shown} />}
+      {(shown) => <NoteList notes={notes} people={people} {...shown} />}
     </TaskPlace>
   );
 }
@@ -48,11 +48,11 @@ const alone = { index: 0, count: 1 };
 
 function NoteList({
   notes,
-  names,
+  people,
   items,
   total,
   older,
-}: { notes: ProjectTaskNotes; names: TaskNames } & ShownNotes) {
+}: { notes: ProjectTaskNotes; people: TaskPeople } & ShownNotes) {
   const [first] = useState(() => new Set(items.map(({ key }) => key)));
   return (
     <KelvoGroupSection title="补的话" titleTrailing={`${total}`} animateText>
@@ -62,7 +62,7 @@ function NoteList({
           <NoteRow
             item={item}
             divided={index > 0 || older > 0}
-            names={names}
+            people={people}
             onRetry={(localId) => void notes.retry(localId)}
           />
         </ArrivalGate>
@@ -73,18 +73,18 @@ function NoteList({
 
 interface NoteProps {
   item: TaskNoteRule.TaskNoteItem;
-  names: TaskNames;
+  people: TaskPeople;
   onRetry: (localId: string) => void;
 }
 
 function NoteRow({ divided, ...note }: NoteProps & { divided: boolean }) {
-  const { item, names } = note;
+  const { item, people } = note;
   const row = (
     <div className={styles.note} data-testid={`task-note-${item.key}`}>
       <p>{item.text}</p>
       <div className={styles.meta}>
-        <PersonPicture person={names.personOf(item.byId)} size={16} />
-        <Author item={item} names={names} />
+        <PersonPicture person={people.personOf(item.byId)} size={16} />
+        <Author item={item} people={people} />
         <ContentSwap swapKey={stateOf(item)}>
           <NoteState {...note} />
         </ContentSwap>
@@ -96,15 +96,15 @@ function NoteRow({ divided, ...note }: NoteProps & { divided: boolean }) {
 
 function Author({
   item: { byId, at },
-  names,
+  people,
 }: {
   item: TaskNoteRule.TaskNoteItem;
-  names: TaskNames;
+  people: TaskPeople;
 }) {
   const now = useWorkClock().nowMs();
   return (
     <span className={styles.author}>
-      {names.nameOf(byId)} {ProjectFlowText.clock(at, now)} ·
+      {people.nameOf(byId)} {ProjectFlowText.clock(at, now)} ·
     </span>
   );
 }
@@ -117,7 +117,7 @@ function stateOf({ note, pending }: TaskNoteRule.TaskNoteItem): NoteStateWord {
   return note?.deliveredAt === undefined ? 'sending' : 'delivered';
 }
 
-function NoteState({ item, names, onRetry }: NoteProps) {
+function NoteState({ item, people, onRetry }: NoteProps) {
   const { key, note, pending } = item;
   const now = useWorkClock().nowMs();
   switch (stateOf(item)) {
@@ -148,7 +148,7 @@ function NoteState({ item, names, onRetry }: NoteProps) {
     case 'read': {
       const { toAgentId = '', readAt = 0 } = note ?? {};
       const time = ProjectFlowText.clock(readAt, now);
-      return <div className={styles.state}>{`${names.nameOf(toAgentId)} ${time} 读到了`}</div>;
+      return <div className={styles.state}>{`${people.nameOf(toAgentId)} ${time} 读到了`}</div>;
     }
   }
 }

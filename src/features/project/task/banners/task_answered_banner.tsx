@@ -2,7 +2,7 @@ import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import type { ProjectTaskInputReplyRecord } from '../../../../protocol/project_task_input';
 import { PersonPicture } from '../../cards/person_picture';
 import type { TaskPartProps } from '../task_part';
-import { type TaskNames, useTaskNames } from '../use_task_names';
+import { type TaskPeople, useTaskPeople } from '../use_task_people';
 import styles from './task_answered_banner.module.css';
 import { TaskBanner } from './task_banner';
 import * as TaskBannerRule from './task_banner_rule';
@@ -12,9 +12,9 @@ export function TaskAnsweredBanner({
   controller,
   reply,
 }: TaskPartProps & { reply: ProjectTaskInputReplyRecord }) {
-  const names = useTaskNames(controller);
+  const people = useTaskPeople(controller);
   const { question, replyText, responderId, responderName, repliedAt } = reply;
-  const name = names.nameOf(responderId, responderName);
+  const name = people.nameOf(responderId, responderName);
   return (
     <TaskBanner
       icon="ok"
@@ -25,10 +25,10 @@ export function TaskAnsweredBanner({
     >
       {question && <p className={styles.question}>{question}</p>}
       <div className={styles.reply}>
-        <PersonPicture person={{ ...names.personOf(responderId), name }} size={20} />
+        <PersonPicture person={{ ...people.personOf(responderId), name }} size={20} />
         <span>{replyText}</span>
       </div>
-      {reply.relayedByName && <Basis reply={reply} names={names} />}
+      {reply.relayedByName && <Basis reply={reply} people={people} />}
     </TaskBanner>
   );
 }
@@ -36,19 +36,19 @@ export function TaskAnsweredBanner({
 /** Who put the answer together, and from whose words. */
 function Basis({
   reply: { relayedById = '', relayedByName, basis = [] },
-  names,
+  people,
 }: {
   reply: ProjectTaskInputReplyRecord;
-  names: TaskNames;
+  people: TaskPeople;
 }) {
   const items = basis.map((item) => ({
     ...item,
-    name: names.nameOf(item.senderId, item.senderName),
+    name: people.nameOf(item.senderId, item.senderName),
   }));
   const senders = [...new Set(items.map(({ name }) => name))].join('、');
   return (
     <div className={styles.basis}>
-      由 <b>{names.nameOf(relayedById, relayedByName)}</b> 整理转达
+      由 <b>{people.nameOf(relayedById, relayedByName)}</b> 整理转达
       {senders && (
         <>
           {' '}

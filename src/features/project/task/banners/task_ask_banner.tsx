@@ -13,7 +13,7 @@ import {
   suggestionOf,
 } from '../project_task_ask';
 import type { TaskPartProps } from '../task_part';
-import { type TaskNames, useTaskNames } from '../use_task_names';
+import { type TaskPeople, useTaskPeople } from '../use_task_people';
 import styles from './task_ask_banner.module.css';
 import { TaskBanner } from './task_banner';
 import * as TaskBannerRule from './task_banner_rule';
@@ -24,7 +24,7 @@ export function TaskAskBanner({
   task,
   ask,
 }: TaskPartProps & { task: ProjectTaskView; ask: ProjectTaskAsk }) {
-  const names = useTaskNames(controller);
+  const people = useTaskPeople(controller);
   const { assigneeId = '', waitingQuestion = '', waitingSince } = task;
   const isMine = ask.word === 'askYou' || ask.word === 'forwarded' || ask.word === 'missed';
   const since = askedSince(ask, task);
@@ -32,17 +32,17 @@ export function TaskAskBanner({
     <TaskBanner
       icon={isMine ? 'circleHelp' : 'hourglass'}
       tone={isMine ? 'urgent' : undefined}
-      title={askTitle(ask, task, names.nameOf)}
+      title={askTitle(ask, task, people.nameOf)}
       trailing={since ? TaskBannerRule.clockText(since, TimeStampUtil.nowMs()) : undefined}
       testId="task-ask-banner"
     >
-      {ask.word === 'forwarded' && <Relay ask={ask} names={names} />}
+      {ask.word === 'forwarded' && <Relay ask={ask} people={people} />}
       <Question key={waitingSince} text={waitingQuestion} />
       <div className={styles.asker}>
-        {assigneeId && <PersonPicture person={names.personOf(assigneeId)} size={16} />}
+        {assigneeId && <PersonPicture person={people.personOf(assigneeId)} size={16} />}
         <span>
-          <b>{names.nameOf(assigneeId, ask.latestAsk?.actorName)}</b>
-          <AskedWhom task={task} ask={ask} names={names} />
+          <b>{people.nameOf(assigneeId, ask.latestAsk?.actorName)}</b>
+          <AskedWhom task={task} ask={ask} people={people} />
         </span>
       </div>
     </TaskBanner>
@@ -50,13 +50,13 @@ export function TaskAskBanner({
 }
 
 /** What the coordinator says about it. */
-function Relay({ ask, names }: { ask: ProjectTaskAsk; names: TaskNames }) {
+function Relay({ ask, people }: { ask: ProjectTaskAsk; people: TaskPeople }) {
   const escalation = ask.route?.escalation;
   const note = escalation?.note || suggestionOf(escalation);
   if (!note) return null;
   return (
     <div className={styles.relay} data-testid="project-task-ask-relay">
-      {ask.coordinatorId && <PersonPicture person={names.personOf(ask.coordinatorId)} size={20} />}
+      {ask.coordinatorId && <PersonPicture person={people.personOf(ask.coordinatorId)} size={20} />}
       <span>{note}</span>
     </div>
   );
@@ -65,13 +65,13 @@ function Relay({ ask, names }: { ask: ProjectTaskAsk; names: TaskNames }) {
 function AskedWhom({
   task: { waitingTargetId },
   ask,
-  names,
+  people,
 }: {
   task: ProjectTaskView;
   ask: ProjectTaskAsk;
-  names: TaskNames;
+  people: TaskPeople;
 }): ReactNode {
-  const coordinator = <i>@{coordinatorNameOf(ask, names.nameOf)}</i>;
+  const coordinator = <i>@{coordinatorNameOf(ask, people.nameOf)}</i>;
   switch (ask.word) {
     case 'askCoordinator':
       return (
@@ -92,7 +92,7 @@ function AskedWhom({
       return (
         <>
           {' '}
-          提问给 <i>@{names.nameOf(waitingTargetId, ask.latestAsk?.inputTargetName)}</i>
+          提问给 <i>@{people.nameOf(waitingTargetId, ask.latestAsk?.inputTargetName)}</i>
         </>
       );
   }

@@ -10,7 +10,7 @@ import { PersonPicture } from '../../cards/person_picture';
 import { ProjectEventIcon } from '../../marks/project_event_icon';
 import type { ProjectPerson } from '../../people/project_people';
 import type { TaskPartProps } from '../task_part';
-import { useTaskNames } from '../use_task_names';
+import { useTaskPeople } from '../use_task_people';
 import { activityContext } from './activity_context';
 import { activityLine, type ProjectTaskActivityLine } from './activity_line';
 import { ProjectTaskClampText } from './clamp_text';
@@ -50,7 +50,7 @@ function Rows({
   task: ProjectTaskView | undefined;
   events: readonly ProjectTaskEventView[];
 }) {
-  const { knownNameOf } = useTaskNames(controller);
+  const { knownNameOf } = useTaskPeople(controller);
   const newestBefore = useNewestBefore(events);
   const context = activityContext(events, { task, knownNameOf });
   return events

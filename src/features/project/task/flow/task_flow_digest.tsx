@@ -3,7 +3,7 @@ import { useValue } from '../../../../core/use_value';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
 import { ProjectEventIcon } from '../../marks/project_event_icon';
 import type { TaskPartProps } from '../task_part';
-import { useTaskNames } from '../use_task_names';
+import { useTaskPeople } from '../use_task_people';
 import { activityContext } from './activity_context';
 import { ProjectTaskClampText } from './clamp_text';
 import { EventsMissing } from './events_missing';
@@ -18,7 +18,7 @@ export function TaskFlowDigest({
   isOver,
 }: TaskPartProps & { task: ProjectTaskView; isOver: boolean }) {
   const events = useValue(controller.snapshot)?.events;
-  const { knownNameOf } = useTaskNames(controller);
+  const { knownNameOf } = useTaskPeople(controller);
   const context = activityContext(events ?? [], { task, knownNameOf });
   const rows = (events ?? []).flatMap((event) => {
     const line = ledgerLine(event, context);

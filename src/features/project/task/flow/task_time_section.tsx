@@ -1,7 +1,7 @@
 import { useValue } from '../../../../core/use_value';
 import type { TaskPartProps } from '../task_part';
 import { TaskPlace } from '../task_place';
-import { useTaskNames } from '../use_task_names';
+import { useTaskPeople } from '../use_task_people';
 import { activityContext } from './activity_context';
 import { ProjectTimeSection } from './project_time_section';
 import { taskRows } from './time_rows';
@@ -9,7 +9,7 @@ import { taskRows } from './time_rows';
 /** Where the time went. */
 export function TaskTimeSection({ controller }: TaskPartProps) {
   const { task, events = [] } = useValue(controller.snapshot) ?? {};
-  const { knownNameOf } = useTaskNames(controller);
+  const { knownNameOf } = useTaskPeople(controller);
   const { status, timeLedger: ledger, missionId } = task ?? {};
   const id =
     task?.coordinatorId || task?.inputRoute?.coordinatorId || task?.clock.coordinatorNote?.byId;

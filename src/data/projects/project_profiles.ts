@@ -12,7 +12,7 @@ interface MemberCall {
 const mostAtOnce = 50;
 
 /** The people and agents whom project data names, as last heard of. */
-export class ProjectPeople {
+export class ProjectProfiles {
   readonly #client: MemberCall;
   readonly #profiles = new Map<string, ProjectMemberView>();
   readonly #asked = new Set<string>();

@@ -10,7 +10,7 @@ export function badgeWeight(row: ChannelSummary | undefined): number {
 }
 
 /** What the badge asks of whoever reads the server's count. */
-export interface UnreadBadgeHooks {
+export interface UnreadCountHooks {
   /** The count here can't be told any more: read the server's. */
   badgeStale(): void;
   /** The count moved: a reading that is on its way is outdated. */
@@ -18,10 +18,10 @@ export interface UnreadBadgeHooks {
 }
 
 /** The app-wide unread badge: the server's count, kept in step with the rows between readings. */
-export class UnreadBadge {
+export class UnreadCount {
   #value = ChannelBadge.of({});
   #known = false;
-  hooks?: UnreadBadgeHooks;
+  hooks?: UnreadCountHooks;
 
   get value(): ChannelBadge {
     return this.#value;

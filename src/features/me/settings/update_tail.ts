@@ -1,18 +1,4 @@
-import type { ValueListenable } from '../../../core/notifier';
-
-/** What the settings show of the app's own update. */
-export interface AppUpdateState {
-  readonly offer: { readonly version: string } | undefined;
-  readonly phase: 'none' | 'running' | 'paused' | 'failed' | 'done';
-  /** Bytes of the package that are here, and all of them. */
-  readonly received: number;
-  readonly total: number | undefined;
-}
-
-export interface AppUpdateCenter extends ValueListenable<AppUpdateState> {
-  /** Checks for an update, or shows the one that is being fetched; then there is no answer. */
-  rowTap(): Promise<'none' | 'available' | 'failed' | undefined>;
-}
+import type { AppUpdateState } from '../../../data/update/app_update_state';
 
 export interface UpdateTail {
   readonly text: string;

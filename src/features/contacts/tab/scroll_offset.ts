@@ -1,7 +1,7 @@
 import { Emitter } from '../../../core/notifier';
 
 /** How far a list is scrolled, read once for all that depends on it. */
-export class ListScroll {
+export class ScrollOffset {
   readonly changes = new Emitter();
   offset = 0;
   viewHeight = 0;
