@@ -13,7 +13,7 @@ export interface Project {
   readonly localEnvs: Map<string, { readonly localEnvPrompt: string; readonly updatedAt: number }>;
 }
 
-export interface ProjectMember {
+interface ProjectMember {
   readonly role: 'owner' | 'member';
   readonly joinedAt: number;
   duty?: string;
@@ -72,7 +72,7 @@ export interface TaskQuestion {
   readonly since: number;
 }
 
-export interface InputReply {
+interface InputReply {
   readonly question: string;
   readonly replyText: string;
   readonly responderId: string;
@@ -80,7 +80,7 @@ export interface InputReply {
   readonly repliedAt: number;
 }
 
-export interface HoldRelease {
+interface HoldRelease {
   readonly at: number;
   readonly byId: string;
   readonly heldMs: number;
@@ -88,7 +88,7 @@ export interface HoldRelease {
   readonly auto: boolean;
 }
 
-export interface Artifact {
+interface Artifact {
   readonly kind: string;
   readonly name: string;
   readonly note?: string;
@@ -104,7 +104,7 @@ export interface Artifact {
   readonly mobileOpenable?: boolean;
 }
 
-export interface TaskNote {
+interface TaskNote {
   readonly noteId: string;
   readonly byId: string;
   readonly text: string;

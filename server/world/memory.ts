@@ -4,7 +4,7 @@ export interface AgentMemory {
   readonly diary: DiaryEntry[];
 }
 
-export interface MemoryEntry {
+interface MemoryEntry {
   readonly id: string;
   readonly content: string;
   readonly createdAt: number;
@@ -14,7 +14,7 @@ export interface MemoryEntry {
   readonly aboutUserId?: string;
 }
 
-export interface DiaryEntry {
+interface DiaryEntry {
   readonly at: number;
   readonly trigger: string;
   readonly text: string;

@@ -21,7 +21,7 @@ export interface OrgMembership {
   readonly title?: string;
 }
 
-export interface JoinRequest {
+interface JoinRequest {
   readonly id: string;
   readonly requestType: 'join' | 'agent_join' | 'invite';
   readonly applicantId: string;

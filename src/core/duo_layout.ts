@@ -1,6 +1,6 @@
 import * as BreakpointResolver from './breakpoint_resolver';
 
-export interface Insets {
+interface Insets {
   readonly left: number;
   readonly top: number;
   readonly right: number;

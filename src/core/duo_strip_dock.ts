@@ -9,7 +9,7 @@ import {
 } from './duo_strip_regions';
 
 /** `fallback`: there is a strip, but no room in it for the tabs. `tight`: they stand closer together. */
-export type DuoStripDockMode = 'none' | 'fallback' | 'normal' | 'tight';
+type DuoStripDockMode = 'none' | 'fallback' | 'normal' | 'tight';
 
 /** Where the tab bar stands when it leaves the foot of the window for a strip at the side. */
 export interface DuoStripDockLayout {

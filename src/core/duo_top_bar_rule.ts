@@ -70,11 +70,7 @@ export function normal({ barTop, barHeight, normalRightPad = 16 }: DuoTopBar): D
 }
 
 /** Lifts the bar if the region is high enough for it, and wide enough for what is on it. */
-export function resolvePane(
-  region: DuoTopBarRegion,
-  pane: DuoPane,
-  bar: DuoTopBar,
-): DuoTopBarLayout {
+function resolvePane(region: DuoTopBarRegion, pane: DuoPane, bar: DuoTopBar): DuoTopBarLayout {
   const { barHeight, minTitleWidth = 0, leadPad = 16, normalRightPad = 16 } = bar;
   const { trailWidth = 0, trailTitleGap = 8 } = bar;
   const barTop = liftedMiddle - barHeight / 2;
@@ -109,7 +105,7 @@ export function resolvePane(
 }
 
 /** The pane ends before the corner that the system keeps. */
-export function isBesideCorner(region: DuoTopBarRegion, pane: DuoPane): boolean {
+function isBesideCorner(region: DuoTopBarRegion, pane: DuoPane): boolean {
   return pane.right <= region.maxRight + tiny;
 }
 

@@ -7,7 +7,7 @@ export function isTooLong(text: string): boolean {
   return text.length > 2 * longest || codePointCount(text) > longest;
 }
 
-export function codePointCount(text: string): number {
+function codePointCount(text: string): number {
   let count = 0;
   for (const _ of text) count++;
   return count;

@@ -2,7 +2,7 @@ import type { CssCurve } from './curves';
 import type { DriverRun, MotionDriver } from './motion_driver';
 
 /** The styles that a driver moves; each must change evenly with the driver's value. */
-export interface MovingStyle {
+interface MovingStyle {
   readonly transform?: string;
   readonly translate?: string;
   readonly opacity?: string;

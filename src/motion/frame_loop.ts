@@ -12,7 +12,7 @@ export interface FrameLoop {
 }
 
 /** Runs on the browser's frames. A hidden page has none, so there every animation ends at once. */
-export class AnimationFrameLoop implements FrameLoop {
+class AnimationFrameLoop implements FrameLoop {
   readonly #running = new Set<(time: number) => void>();
   readonly #waiting = new Map<(time: number) => void, ReturnType<typeof setTimeout>>();
   /** The time between every two frames that follow each other, in milliseconds. */

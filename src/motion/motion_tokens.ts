@@ -13,4 +13,3 @@ export const exit = 120;
 export const quick = 150;
 export const base = 200;
 export const page = 240;
-export const pulse = 2400;

@@ -30,16 +30,6 @@ export const ProjectTaskNotePage = record({
 });
 export type ProjectTaskNotePage = RecordOf<typeof ProjectTaskNotePage>;
 
-/** News of one note. */
-export interface ProjectTaskNoteFrame {
-  readonly taskId: string;
-  readonly noteId: string;
-  /** "delivered" and "read" are receipts. */
-  readonly state: string;
-  readonly at: number;
-  readonly note: ProjectTaskNote | undefined;
-}
-
 /** The note, completed by another copy of it. */
 export function mergeNote(note: ProjectTaskNote, other: ProjectTaskNote): ProjectTaskNote {
   return {

@@ -47,7 +47,7 @@ export function usesBudgetThinking(api: string | undefined, adaptive: boolean): 
 }
 
 /** Closes the two highest levels to a model that thinks on a budget. */
-export function gateBudgetThinking(
+function gateBudgetThinking(
   api: string | undefined,
   levelMap: ThinkingLevelMap | undefined,
   adaptive: boolean,

@@ -20,7 +20,7 @@ interface ChannelWindowSetup {
 /** The lower end: idle, reading a page, or showing that a page failed. */
 export type ChannelWindowTail = 'none' | 'loading' | 'failed';
 
-export interface ChannelWindowState {
+interface ChannelWindowState {
   readonly tail: ChannelWindowTail;
   /** A page above is being read again. */
   readonly loadingPrev: boolean;

@@ -4,7 +4,7 @@ import { ChannelBadge, type ChannelSummary } from '../../protocol/channel';
 export const unreadLimit = 100;
 
 /** What the row adds to the badge. */
-export function badgeWeight(row: ChannelSummary | undefined): number {
+function badgeWeight(row: ChannelSummary | undefined): number {
   if (!row || row.muted) return 0;
   return row.unreadCount >= 1 ? row.unreadCount : Number(row.markedUnread);
 }

@@ -4,7 +4,7 @@ import type { ChannelSearchFilters, ChannelSearchPage, MsgHit } from '../../prot
 export type ChannelSearchStatus = 'idle' | 'loading' | 'results' | 'error';
 
 /** An end alone finds nothing in particular. */
-export function hasAnyCondition(filters: ChannelSearchFilters): boolean {
+function hasAnyCondition(filters: ChannelSearchFilters): boolean {
   const { keyword, fromId, startTs, msgType } = filters;
   return !!keyword || !!fromId || startTs !== undefined || msgType !== undefined;
 }

@@ -2,7 +2,7 @@ import type { AgentPresenceStatus } from '../../protocol/presence';
 
 /** What an agent does, seen from one chat. */
 export type CtxPresenceKind = 'off' | 'disabled' | 'busyHere' | 'busyElse' | 'free';
-export type BgPresenceKind = 'here' | 'elsewhere' | 'none';
+type BgPresenceKind = 'here' | 'elsewhere' | 'none';
 /** Both in one: what is shown of the agent. Work in the foreground hides that in the background. */
 export type ShownPresenceKind = CtxPresenceKind | 'bgHere' | 'bgElse';
 
@@ -16,7 +16,7 @@ export function ctxOf(status: AgentPresenceStatus, channelId?: string): CtxPrese
   return anyBusy ? 'busyElse' : 'free';
 }
 
-export function bgOf(status: AgentPresenceStatus, channelId?: string): BgPresenceKind {
+function bgOf(status: AgentPresenceStatus, channelId?: string): BgPresenceKind {
   const { state, backgroundWork, backgroundTotals } = status;
   if (state === 'offline' || state === 'disabled') return 'none';
   if (backgroundWork?.some((work) => work.channelId === channelId)) return 'here';

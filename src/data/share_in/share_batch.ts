@@ -11,7 +11,7 @@ export interface ShareBatch {
 
 export type ShareItem = ShareTextItem | ShareFileItem | ShareFailedItem;
 
-export interface ShareTextItem {
+interface ShareTextItem {
   readonly kind: 'text';
   readonly text: string;
 }
@@ -32,7 +32,7 @@ export interface ShareFailedItem {
 }
 
 const failKinds = ['unreadable', 'folder', 'unsupported'] as const;
-export type ShareFailKind = (typeof failKinds)[number];
+type ShareFailKind = (typeof failKinds)[number];
 
 /** Gives the file at a path within the batch; undefined when it is not there. */
 type ReadFile = (path: string) => Promise<Blob | undefined>;

@@ -4,8 +4,8 @@ import type { ShareBatch, ShareFailedItem, ShareFileItem } from './share_batch';
 
 /** What a shared batch becomes when it is sent, and what of it cannot be. */
 
-export type ShareEntryKind = 'image' | 'video' | 'file' | 'text' | 'link';
-export type ShareBlock = 'oversize' | 'unsupported' | 'folder' | 'unreadable';
+type ShareEntryKind = 'image' | 'video' | 'file' | 'text' | 'link';
+type ShareBlock = 'oversize' | 'unsupported' | 'folder' | 'unreadable';
 
 export interface ShareEntry {
   /** Its place among what was shared. */

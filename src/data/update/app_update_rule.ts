@@ -53,7 +53,7 @@ export function interval(body: unknown): number {
 }
 
 /** A path is one on our own server; anything but the web is refused. */
-export function resolveUrl(url: string | undefined, server: string): string | undefined {
+function resolveUrl(url: string | undefined, server: string): string | undefined {
   if (url && /^https?:\/\//i.test(url)) return url;
   return url?.startsWith('/') ? server.replace(/\/$/, '') + url : undefined;
 }

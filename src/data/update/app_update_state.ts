@@ -1,7 +1,7 @@
 import type { AppUpdateOffer } from './app_update_rule';
 
 /** Where the package of the offer stands. `paused` and `failed` leave what has arrived for the next try. */
-export type AppUpdatePhase = 'none' | 'running' | 'paused' | 'failed' | 'done';
+type AppUpdatePhase = 'none' | 'running' | 'paused' | 'failed' | 'done';
 
 /**
  * What the dialog says: there is a new version; the app may not install it yet; it is on its way; that failed; it can

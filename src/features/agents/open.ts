@@ -40,7 +40,7 @@ const promptPage = new ViewOnDemand<AgentPageProps>(async () => {
 });
 
 /** What the agent is told to be; its owner can rewrite it. */
-export function openAgentPrompt(stack: PageStack, page: AgentPageProps): void {
+function openAgentPrompt(stack: PageStack, page: AgentPageProps): void {
   openPage(stack, promptPage, page);
 }
 
@@ -50,7 +50,7 @@ const memoryPage = new ViewOnDemand<{ readonly agentId: string }>(async () => {
 });
 
 /** What the agent has remembered from its work. */
-export function openAgentMemory(stack: PageStack, agentId: string): void {
+function openAgentMemory(stack: PageStack, agentId: string): void {
   openPage(stack, memoryPage, { agentId });
 }
 
@@ -60,7 +60,7 @@ const toolsPage = new ViewOnDemand<AgentPageProps>(async () => {
 });
 
 /** Which tools the agent may use. */
-export function openAgentTools(stack: PageStack, page: AgentPageProps): void {
+function openAgentTools(stack: PageStack, page: AgentPageProps): void {
   openPage(stack, toolsPage, page);
 }
 

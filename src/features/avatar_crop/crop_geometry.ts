@@ -33,7 +33,7 @@ interface Square extends Point {
 
 const maxOutput = 512;
 
-export function squareOf({ stage, side }: CropFrame): Square {
+function squareOf({ stage, side }: CropFrame): Square {
   return { x: (stage.width - side) / 2, y: (stage.height - side) / 2, side };
 }
 

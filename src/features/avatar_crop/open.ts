@@ -10,7 +10,7 @@ import type { AvatarShape } from './crop_geometry';
  * Lets the member cut an avatar out of a picture: gives a square PNG of at most 512 pixels a side, or undefined when
  * the member backed out. Fails with an `AvatarCropError`.
  */
-export function useAvatarCrop(): (picture: Blob, shape: AvatarShape) => Promise<Blob | undefined> {
+function useAvatarCrop(): (picture: Blob, shape: AvatarShape) => Promise<Blob | undefined> {
   const stack = useRootStack();
   const isShown = useIsShown();
   return async (picture, shape) => {

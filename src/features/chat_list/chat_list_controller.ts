@@ -14,7 +14,7 @@ import type { ChatMemberProfile, ChatRowVmInputs } from './model/chat_row_inputs
 import * as ChatRowVmBuilder from './model/chat_row_vm_builder';
 
 /** What the list asks of the member's contacts. */
-export interface ChatListContacts {
+interface ChatListContacts {
   readonly cards: {
     readonly changes: { listen(onChange: (userIds: ReadonlySet<string>) => void): Unsubscribe };
   };

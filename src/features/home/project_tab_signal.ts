@@ -35,7 +35,7 @@ export class ProjectTabSignal extends ValueNotifier<string> {
   }
 }
 
-export function labelOf(running: boolean, waitingMe: number): string {
+function labelOf(running: boolean, waitingMe: number): string {
   if (waitingMe > 0) return `项目，${waitingMe} 件等你回答`;
   return running ? '项目，有任务进行中' : '项目';
 }

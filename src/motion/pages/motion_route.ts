@@ -51,7 +51,7 @@ export interface RouteBarrier {
   readonly dismissible?: ValueListenable<boolean>;
 }
 
-export interface Size {
+interface Size {
   readonly width: number;
   readonly height: number;
 }

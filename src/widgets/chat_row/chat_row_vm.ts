@@ -7,7 +7,7 @@ export type ChatBadgeKind = 'none' | 'dot' | 'num';
 /** The line above a row: `pinFull` between two pinned ones. */
 export type ChatRowDivider = 'none' | 'inset' | 'pinFull';
 /** `pending`: who it is, is not known yet. */
-export type ChatMosaicKind = 'human' | 'agent' | 'pending';
+type ChatMosaicKind = 'human' | 'agent' | 'pending';
 
 /** One member in a group's avatar. */
 export interface ChatMosaicCell {

@@ -1,4 +1,4 @@
-export type CodeColour =
+type CodeColour =
   | 'comment'
   | 'name'
   | 'number'
@@ -9,7 +9,7 @@ export type CodeColour =
   | 'emphasis'
   | 'strong';
 
-export interface CodePart {
+interface CodePart {
   readonly text: string;
   readonly colour?: CodeColour;
 }

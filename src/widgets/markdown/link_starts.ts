@@ -69,7 +69,7 @@ export function isBoundary(source: string, at: number): boolean {
   return at === 0 || '\n *_~(>'.includes(source.charAt(at - 1));
 }
 
-export function isWordCharacter(code: number): boolean {
+function isWordCharacter(code: number): boolean {
   return (code >= 48 && code <= 57) || (code >= 65 && code <= 90) || (code >= 97 && code <= 122);
 }
 

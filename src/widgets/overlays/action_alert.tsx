@@ -8,9 +8,9 @@ import { AlertButton, AlertCard, AlertError, AlertText } from './alert_parts';
 import { AnimatedHeight } from './animated_height';
 
 /** `code` is written in capitals; a `text` comes selected, for it to be replaced. */
-export type KelvoAlertInputKind = 'code' | 'text';
+type KelvoAlertInputKind = 'code' | 'text';
 
-export interface AlertField {
+interface AlertField {
   readonly kind: KelvoAlertInputKind;
   readonly placeholder?: string;
   readonly value?: string;

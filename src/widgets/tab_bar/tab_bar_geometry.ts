@@ -13,7 +13,7 @@ export function navKeys({ navigationKeys, viewPadding }: WindowMetrics): number 
 }
 
 /** From the lower edge of the window to the bar. */
-export function bottom(window: WindowMetrics, pad: boolean): number {
+function bottom(window: WindowMetrics, pad: boolean): number {
   const covered = window.viewPadding.bottom;
   if (pad) return Math.max(covered + 4, 12);
   return navKeys(window) > 0 ? covered + 12 : Math.max(covered, 12);

@@ -137,10 +137,7 @@ export function withMissionLanes(
 }
 
 /** A mission without the rows that are out of date; without any it counts as not loaded. */
-export function withoutChanged(
-  mission: ProjectMissionLane,
-  changed: ChangedTasks,
-): ProjectMissionLane {
+function withoutChanged(mission: ProjectMissionLane, changed: ChangedTasks): ProjectMissionLane {
   if (!changed) return { ...mission, lanes: [] };
   const lanes = mapped(mission.lanes, (lane) => withoutTasks(lane, changed));
   if (lanes === mission.lanes) return mission;

@@ -13,7 +13,7 @@ const orders: ReadonlyMap<string, Order> = new Map<string, Order>([
 ]);
 
 /** Where two tasks stand to each other in a lane; 0 only for the same place of the same task. */
-export function compareRows(key: string, a: ProjectTaskView, b: ProjectTaskView): number {
+function compareRows(key: string, a: ProjectTaskView, b: ProjectTaskView): number {
   const order = orders.get(key) ?? ((a, b) => a.createdAt - b.createdAt);
   return order(a, b) || Math.sign(Number(a.taskId > b.taskId) - Number(a.taskId < b.taskId));
 }

@@ -22,10 +22,10 @@ export interface AppLockPinLayout {
   readonly isTiny: boolean;
 }
 
-export const titleHeight = 25;
+const titleHeight = 25;
 /** Two lines. */
-export const messageHeight = 40;
-export const forgotHeight = 44;
+const messageHeight = 40;
+const forgotHeight = 44;
 const dotSize = 13;
 const twoColumnWidth = 604;
 
@@ -68,7 +68,7 @@ export function resolve(room: Room): AppLockPinLayout {
 }
 
 /** The height of a single column. */
-export function contentHeight(layout: AppLockPinLayout, showMark: boolean): number {
+function contentHeight(layout: AppLockPinLayout, showMark: boolean): number {
   const { markSize, markGap, titleGap, dotsGap, messageGap, rowHeight, keypadGap } = layout;
   const mark = showMark && layout.hasMark ? markSize + markGap : 0;
   const texts = titleHeight + titleGap + dotSize + dotsGap + messageHeight + messageGap;

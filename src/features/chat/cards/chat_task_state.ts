@@ -30,7 +30,7 @@ export function isLive({ live, status }: ProjectTaskCardPayload): boolean {
 }
 
 /** The status that a task has right after the event. */
-export function deriveStatus(event: string): string {
+function deriveStatus(event: string): string {
   switch (event) {
     case 'queued':
     case 'cancelled':

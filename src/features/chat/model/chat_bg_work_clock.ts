@@ -68,7 +68,7 @@ export class ChatBgWorkClock {
   }
 }
 
-export function textNow(startedAt: number): string {
+function textNow(startedAt: number): string {
   return BackgroundWorkText.duration(ageOf(startedAt));
 }
 

@@ -3,6 +3,7 @@ import { sameValue } from '../../../core/same_value';
 import type { ChannelRepository } from '../../../data/channels/channel_repository';
 import type { ChatSessionStore } from '../../../data/messages/chat_session_store';
 import { plainScope } from '../../../data/messages/timeline';
+import * as HostBannerRule from '../../../data/people/host_banner_rule';
 
 /** Which of the member's devices and sessions the chat stands for; the header offers to switch them. */
 export interface ChatHeaderSwitchVm {
@@ -70,8 +71,7 @@ function switchVmOf({
   if (!guide && !session) return undefined;
   const sessionKey = session?.scope === plainScope ? undefined : session?.scope;
   return {
-    deviceLabel:
-      guide && (guide.hostDeviceId ? guide.hostDeviceName || guide.hostDeviceId : '未绑定设备'),
+    deviceLabel: guide && (guide.hostDeviceId ? HostBannerRule.deviceNameOf(guide) : '未绑定设备'),
     sessionLabel:
       session && (sessionKey === undefined ? '日常聊天' : session.projectName || sessionKey),
     sessionKey,

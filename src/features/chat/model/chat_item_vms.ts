@@ -5,7 +5,7 @@ import type { BerrKind, ChatBerrTrigger } from './chat_billing_error_rule';
 
 /** All that the conversation screen shows, worked out beforehand. Compared with `sameValue`. */
 
-export type ChatSenderKind = 'me' | 'agent' | 'human';
+type ChatSenderKind = 'me' | 'agent' | 'human';
 
 /** One message of the list. */
 export interface ChatMessageVm {
@@ -96,7 +96,7 @@ export interface ChatHeaderVm {
   readonly isGroup: boolean;
 }
 
-export type ChatNoticeKind =
+type ChatNoticeKind =
   'none' | 'peerDeactivated' | 'dissolved' | 'peerDisabled' | 'hostUnplaced' | 'hostOffline';
 
 /** Why the chat can't be written to, or why nobody will answer soon. `noticeText` words it. */

@@ -21,10 +21,10 @@ export function daySeparator(ms: number, now: Date): string {
   return `${at.getFullYear()}年${at.getMonth() + 1}月${at.getDate()}日 ${time}`;
 }
 
-export function hhmm(date: Date): string {
+function hhmm(date: Date): string {
   return `${two(date.getHours())}:${two(date.getMinutes())}`;
 }
 
-export function startOfDay(date: Date): number {
+function startOfDay(date: Date): number {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
 }

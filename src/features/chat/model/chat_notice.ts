@@ -1,3 +1,4 @@
+import * as HostBannerRule from '../../../data/people/host_banner_rule';
 import type { ChannelSummary } from '../../../protocol/channel';
 import type { GuideAgentLite } from '../../../protocol/guide_agent';
 import type { ChatNoticeVm } from './chat_item_vms';
@@ -80,7 +81,9 @@ function closedKindOf(row: ChannelSummary): 'dissolved' | 'peerDeactivated' | un
 }
 
 function hostNoticeOf(agent: GuideAgentLite | undefined): ChatNoticeVm {
-  if (!agent || (agent.hostDeviceId && agent.hostDeviceOnline)) return noNotice;
-  if (!agent.hostDeviceId) return { kind: 'hostUnplaced', hostName: '' };
-  return { kind: 'hostOffline', hostName: agent.hostDeviceName || agent.hostDeviceId };
+  const kind = agent && HostBannerRule.kindOf(agent);
+  if (!kind) return noNotice;
+  return kind === 'unplaced'
+    ? { kind: 'hostUnplaced', hostName: '' }
+    : { kind: 'hostOffline', hostName: HostBannerRule.deviceNameOf(agent) };
 }

@@ -1,6 +1,7 @@
 import * as ChatListTime from '../../../core/chat_list_time';
 import type { DmSessionState } from '../../../data/messages/chat_session_store';
 import { plainScope } from '../../../data/messages/timeline';
+import * as HostBannerRule from '../../../data/people/host_banner_rule';
 import type { DmProjectOption } from '../../../protocol/dm_project';
 import type { GuideAgentLite } from '../../../protocol/guide_agent';
 
@@ -26,12 +27,12 @@ export interface SessionRow {
 }
 
 export function deviceRow(agent: GuideAgentLite, channelId: string): DeviceRow {
-  const { id, dmChannelId, hostDeviceId, hostDeviceName, hostDeviceOnline } = agent;
+  const { id, dmChannelId, hostDeviceId, hostDeviceOnline } = agent;
   const online = hostDeviceOnline === true;
   const state = online ? '在线' : '离线 · 可查看历史';
   return {
     agentId: id,
-    title: hostDeviceId ? hostDeviceName || hostDeviceId : '未绑定设备',
+    title: hostDeviceId ? HostBannerRule.deviceNameOf(agent) : '未绑定设备',
     subtitle: hostDeviceId ? state : '未绑定设备 · 待安置',
     online,
     current: dmChannelId === channelId,

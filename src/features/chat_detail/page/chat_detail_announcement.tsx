@@ -26,7 +26,7 @@ export function ChatDetailAnnouncement({ text, onClick }: { text: string; onClic
 }
 
 /** The dots after the third line show only where that line is too long: here they tell of further ones. */
-export function clampHardLines(text: string): string {
+function clampHardLines(text: string): string {
   const lines = text.split('\n');
   return lines.length < 4 ? text : `${lines.slice(0, 3).join('\n')}…`;
 }

@@ -9,7 +9,7 @@ export const headerHeight = 28;
 const lineHeight = 44;
 
 /** Friends who have just been removed and still leave the screen, by their place under their letter. */
-export type Ghosts = ReadonlyMap<number, UserCard>;
+type Ghosts = ReadonlyMap<number, UserCard>;
 
 /** One row of the member's own agents. */
 export interface ContactAgentRow {
@@ -74,7 +74,7 @@ export function isEmpty({ orgs, agents, groups }: ContactsListModel): boolean {
 }
 
 /** "#" comes last. */
-export function compareGroup(a: string, b: string): number {
+function compareGroup(a: string, b: string): number {
   if (a === b) return 0;
   if (a === '#' || b === '#') return a === '#' ? 1 : -1;
   return a < b ? -1 : 1;

@@ -15,7 +15,7 @@ export interface DeviceClient {
 const mostAtOnce = 200;
 
 /** Online ones first, and in both parts those that were seen last. */
-export function sorted(devices: readonly DeviceView[]): readonly DeviceView[] {
+function sorted(devices: readonly DeviceView[]): readonly DeviceView[] {
   return devices.toSorted(
     (a, b) => Number(b.online) - Number(a.online) || b.lastSeenAt - a.lastSeenAt,
   );

@@ -2,7 +2,7 @@ import * as FailText from '../../../core/fail_text';
 import { formatDateTime } from '../../../core/time_stamp_util';
 import type { DeviceView } from '../../../protocol/device';
 
-export const longestName = 64;
+const longestName = 64;
 export const selfOnlineText = '你的账号在这台电脑上还在线。先在那台电脑上退出登录，再来删除。';
 
 export function nameOf({ deviceName, deviceId }: DeviceView): string {

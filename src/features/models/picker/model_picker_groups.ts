@@ -9,7 +9,7 @@ import type {
 import type { ModelThinkingCaps } from '../../../protocol/thinking_caps';
 
 /** The platform's models, an organisation's, those behind the member's own keys, and those of a subscription. */
-export type ModelPickerGroupKind = 'official' | 'corp' | 'mine' | 'sub';
+type ModelPickerGroupKind = 'official' | 'corp' | 'mine' | 'sub';
 
 export interface ModelPickerGroupVm {
   readonly kind: ModelPickerGroupKind;
@@ -110,7 +110,7 @@ export function isCorpRef(ref: string | undefined): boolean {
 }
 
 /** What the platform asks for the model. */
-export function officialSub(model: PlatformModelPublicView): string {
+function officialSub(model: PlatformModelPublicView): string {
   const { sellInputPointsPer1M: input = 0, sellOutputPointsPer1M: output = 0, remark } = model;
   if (input <= 0 && output <= 0) return remark || '按量计费';
   return `输入 ${formatPrice(input)} 分 / 1M · 输出 ${formatPrice(output)} 分 / 1M`;

@@ -58,7 +58,7 @@ export function LaneMore({
 }
 
 /** A task keeps its row wherever it goes in a list. */
-export function rowKey(taskId: string): string {
+function rowKey(taskId: string): string {
   return keyOfTask('r', taskId);
 }
 

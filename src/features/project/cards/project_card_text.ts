@@ -52,7 +52,7 @@ export function depsText({ blockedBy, depOpen = 0 }: ProjectTaskView): string {
 }
 
 /** Who is to release the task that this one waits for. */
-export function releaseWord({ status, hold }: ProjectTaskView, releaserName: string | undefined) {
+function releaseWord({ status, hold }: ProjectTaskView, releaserName: string | undefined) {
   const waits = status === 'todo' && hold.releaseWait;
   return waits ? ProjectHoldText.waitWord(releaserName) : undefined;
 }

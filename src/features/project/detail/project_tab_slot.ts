@@ -3,9 +3,6 @@ import { ValueNotifier } from '../../../core/notifier';
 import { ScrollFollow } from '../../../motion/scroll_follow';
 import type { ProjectTab } from './project_tab';
 
-/** The height of the bar with the tabs, which sticks under the top bar. */
-export const viewBarHeight = 52;
-
 /** The selected tab, and where the one scroller that all tabs share stands. */
 export class ProjectTabSlot {
   readonly tab: ValueNotifier<ProjectTab>;

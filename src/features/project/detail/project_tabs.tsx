@@ -68,7 +68,7 @@ function Skeleton() {
   );
 }
 
-export function ProjectFailZone({ onRetry }: { onRetry: () => Promise<unknown> }) {
+function ProjectFailZone({ onRetry }: { onRetry: () => Promise<unknown> }) {
   return (
     <div data-testid="project-fail">
       <ContactsStateZone

@@ -7,7 +7,7 @@ import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import styles from './project_action_sheet.module.css';
 
-export interface ProjectActionSheetAction<T> {
+interface ProjectActionSheetAction<T> {
   readonly value: T;
   readonly label: string;
   readonly danger?: boolean;

@@ -8,7 +8,7 @@ import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import styles from './project_popup_menu.module.css';
 
-export interface ProjectPopupItem<T> {
+interface ProjectPopupItem<T> {
   readonly value: T;
   readonly label: string;
   readonly testId?: string;

@@ -66,7 +66,7 @@ export function ProjectHoldReleaseButton({
   );
 }
 
-export function releaseFailOf(error: unknown): { readonly isGone: boolean; readonly text: string } {
+function releaseFailOf(error: unknown): { readonly isGone: boolean; readonly text: string } {
   const message = ProjectFailRule.apiMessage(error);
   if (error instanceof KelvoApiError && error.status === 400) {
     return { isGone: true, text: message ?? '没能放行：这张单已经不在等放行' };

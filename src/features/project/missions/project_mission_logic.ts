@@ -79,7 +79,7 @@ export function rowMeta(mission: MissionView, { total }: MissionStats): string {
   return `${total} 个任务 · ${rowTime(mission)}`;
 }
 
-export function rowTime(mission: MissionView): string {
+function rowTime(mission: MissionView): string {
   const word = endWords.get(mission.status);
   return word ? `${word} ${shortTime(endOf(mission))}` : `更新 ${shortTime(mission.updatedAt)}`;
 }

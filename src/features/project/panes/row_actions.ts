@@ -7,7 +7,7 @@ export function useRowActions() {
   return rows;
 }
 
-export class RowActions {
+class RowActions {
   readonly openRow = new ValueNotifier<string | undefined>(undefined);
   readonly busyRows = new ValueNotifier<ReadonlySet<string>>(new Set());
 

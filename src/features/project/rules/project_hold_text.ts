@@ -30,7 +30,7 @@ export function releasedLine(release: ProjectTaskHoldRelease, name: string, now:
   return note ? `${line}：${note}` : line;
 }
 
-export function releasedBy(release: ProjectTaskHoldRelease, name: string): string {
+function releasedBy(release: ProjectTaskHoldRelease, name: string): string {
   return release.auto ? noRelease : `${name}${releaseWord(release)}`;
 }
 

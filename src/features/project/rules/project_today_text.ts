@@ -15,11 +15,11 @@ export interface AssigneeLoad {
   readonly queued: number;
 }
 
-export function askedMe({ askedMeCount, askedMeMs }: ProjectTodayView): string {
+function askedMe({ askedMeCount, askedMeMs }: ProjectTodayView): string {
   return askedMeCount === 0 ? '0 次' : `${askedMeCount} 次共 ${duration(askedMeMs)}`;
 }
 
-export function answeredBy(ids: readonly string[], nameOf: NameOf): string {
+function answeredBy(ids: readonly string[], nameOf: NameOf): string {
   const names = ids.map((id) => nameOf(id) || '同事');
   if (names.length === 0) return '同事';
   return names.length < 3 ? names.join('、') : `${names[0]}等 ${names.length} 位`;

@@ -65,7 +65,7 @@ export function stripOf({ task, events, memberId, people }: TaskFacts): TaskStri
   };
 }
 
-export interface TaskLink {
+interface TaskLink {
   readonly taskId: string;
   readonly title: string;
   readonly status: string;

@@ -1,7 +1,7 @@
 import type { ChatIconKind } from '../../../widgets/icons/chat_icon';
 
 /** A row's place in the card of its turn; `none` stands outside every card. */
-export type ObserveCardChrome = 'none' | 'solo' | 'head' | 'body' | 'tail';
+type ObserveCardChrome = 'none' | 'solo' | 'head' | 'body' | 'tail';
 
 /** `unknown`: the work was lost from sight. `stopped`: by the member. */
 export type ObserveTurnStatus = 'run' | 'ok' | 'fail' | 'unknown' | 'stopped';
@@ -10,7 +10,7 @@ export type ObserveTurnStatus = 'run' | 'ok' | 'fail' | 'unknown' | 'stopped';
 export type ObserveToolStatus = 'running' | 'ok' | 'fail' | 'unknown' | 'stopped';
 
 /** `steer` is a message that was slipped into the running work, `warn` a retry or an error. */
-export type ObserveStepTone = 'normal' | 'reply' | 'steer' | 'warn';
+type ObserveStepTone = 'normal' | 'reply' | 'steer' | 'warn';
 
 interface Row {
   readonly chrome: ObserveCardChrome;

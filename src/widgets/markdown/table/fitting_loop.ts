@@ -2,7 +2,7 @@
  * Something that fits itself into its room, of this width. It yields between writing to the page and reading from it,
  * and begins with writing.
  */
-export type Fitting = (width: number) => Generator<void>;
+type Fitting = (width: number) => Generator<void>;
 
 /**
  * Has things fitted when the browser has laid out the room for them, which it does not do for what is out of sight.

@@ -157,7 +157,7 @@ export function groupByDay(events: Events, now: Date): readonly ProjectFeedDay[]
   return days;
 }
 
-export function dayKeyOf(ts: number): string {
+function dayKeyOf(ts: number): string {
   return TimeStampUtil.formatDateTime(ts).slice(0, -9);
 }
 

@@ -86,7 +86,7 @@ export function olderCount(state: TaskNotesState, task: ProjectTaskView | undefi
   return Math.max(0, totalOf(state, task) - notesOf(state, task).length);
 }
 
-export function isFull(state: TaskNotesState, task: ProjectTaskView): boolean {
+function isFull(state: TaskNotesState, task: ProjectTaskView): boolean {
   return task.notesBlocked === 'full' || totalOf(state, task) >= mostNotes;
 }
 

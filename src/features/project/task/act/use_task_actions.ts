@@ -19,8 +19,6 @@ import { useCancelTask } from './use_cancel_task';
 import { useReassignTask } from './use_reassign_task';
 import { useTaskMenus } from './use_task_menus';
 
-export type { ContentSaved } from './save_content';
-
 /**
  * What the member can do to the task on a page. Each asks and tells by itself, and does nothing while another one runs;
  * the answer is whether the server took it. An element is the control that was tapped, to ask beside it.

@@ -48,7 +48,7 @@ const editOf = ({ status, clock }: ProjectTaskView) =>
   ProjectLimitRule.editOf(status, clock.limitMinutes);
 
 /** Null stands for no limit; undefined when the limit stays as it is. */
-export function limitMenuOf(
+function limitMenuOf(
   task: ProjectTaskView,
   now: number,
 ): ProjectPopupMenu<number | null> | undefined {

@@ -2,7 +2,7 @@ import type { ProjectTaskView } from '../../../../protocol/project_task';
 import type { ProjectTaskEventView } from '../../../../protocol/project_task_event';
 
 /** What an answer answers. */
-export interface ProjectTaskReplyOf {
+interface ProjectTaskReplyOf {
   readonly askTs: number | undefined;
   /** The coordinator was asked first; empty when its name is not known. */
   readonly coordinatorName: string | undefined;

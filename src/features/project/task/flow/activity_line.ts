@@ -11,7 +11,7 @@ import {
 } from './activity_context';
 
 /** A question, an answer or a note, the summary of what was delivered, or what has gone wrong. */
-export type ProjectTaskPayKind = 'ask' | 'ans' | 'sum' | 'alx';
+type ProjectTaskPayKind = 'ask' | 'ans' | 'sum' | 'alx';
 
 /** What happened to a task, in a line. */
 export interface ProjectTaskActivityLine {

@@ -49,12 +49,12 @@ export function TaskHoldRow({
   );
 }
 
-export function holdModeOf({ status, hold }: ProjectTaskView): 'edit' | 'read' | 'none' {
+function holdModeOf({ status, hold }: ProjectTaskView): 'edit' | 'read' | 'none' {
   if (ProjectSwarmRule.parallelEditable(status)) return hold.editFieldsSent ? 'edit' : 'none';
   return hold.holdAfterDone || hold.holdRelease ? 'read' : 'none';
 }
 
-export function holdNoteOf({ hold }: ProjectTaskView, names: HoldNames): string | undefined {
+function holdNoteOf({ hold }: ProjectTaskView, names: HoldNames): string | undefined {
   if (hold.holdRelease) return ProjectHoldText.releasedNote(hold.holdRelease, names.releasedBy);
   return hold.holdAfterDone ? ProjectHoldText.consequence(names.releaser) : undefined;
 }
