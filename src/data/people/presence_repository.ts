@@ -1,3 +1,4 @@
+import { type LateAnswer, LateAnswers } from '../../core/late_answers';
 import { Emitter } from '../../core/notifier';
 import { sameValue } from '../../core/same_value';
 import { AgentPresenceStatus } from '../../protocol/presence';
@@ -14,6 +15,8 @@ export interface PresenceClient {
   ): Promise<ReadonlyMap<string, AgentPresenceStatus>>;
   fetchHumanPresence(userIds: readonly string[]): Promise<ReadonlyMap<string, string>>;
 }
+
+type LateStates<State> = LateAnswer<ReadonlyMap<string, State>, State>;
 
 /**
  * Who is there and who is at work. To ask about somebody is to follow them: their state is read
@@ -34,19 +37,18 @@ export class PresenceRepository {
   readonly #agents = new Map<string, AgentPresenceStatus>();
   readonly #busy = new ChannelAgentIndex();
   readonly #inBackground = new ChannelAgentIndex();
-  /** Whose state came live after it was last asked for: the answer may be the older of the two. */
-  readonly #overtaken = new Set<string>();
+  readonly #lateAgents = new LateAnswers<AgentPresenceStatus>();
+  readonly #lateHumans = new LateAnswers<string>();
 
   constructor(client: PresenceClient) {
     this.#demand = new PresenceDemand({
       load: async ({ kind, ids, isStale }) => {
-        for (const id of ids) this.#overtaken.delete(id);
         if (kind === 'agent') {
-          const statuses = await client.fetchPresenceSnapshot(ids);
-          if (!isStale()) this.#mergeAgents(ids, statuses);
+          const late = await this.#lateAgents.ask(client.fetchPresenceSnapshot(ids));
+          if (!isStale()) this.#mergeAgents(ids, late);
         } else {
-          const states = await client.fetchHumanPresence(ids);
-          if (!isStale()) this.#mergeHumans(ids, states);
+          const late = await this.#lateHumans.ask(client.fetchHumanPresence(ids));
+          if (!isStale()) this.#mergeHumans(ids, late);
         }
       },
       // Where a forgotten agent works stays known, as of any other.
@@ -82,7 +84,7 @@ export class PresenceRepository {
     const tracked = this.#demand.isTracked(agentId, 'agent');
     if (tracked) {
       this.#agents.set(agentId, status);
-      this.#overtaken.add(agentId);
+      this.#lateAgents.note(agentId, () => status);
     }
     this.#tellChannels(channels);
     if (tracked) this.#tellId(agentId);
@@ -91,7 +93,7 @@ export class PresenceRepository {
   applyHuman({ userId, state }: ClientPresenceHumanEnvelope): void {
     if (!this.#demand.isTracked(userId, 'human')) return;
     this.#humans.set(userId, state);
-    this.#overtaken.add(userId);
+    this.#lateHumans.note(userId, () => state);
     this.#tellId(userId);
   }
 
@@ -121,16 +123,15 @@ export class PresenceRepository {
     this.#agents.clear();
     this.#busy.clear();
     this.#inBackground.clear();
-    this.#overtaken.clear();
   }
 
   /** An id that the answer leaves out has no state any more. */
-  #mergeAgents(ids: readonly string[], statuses: ReadonlyMap<string, AgentPresenceStatus>): void {
+  #mergeAgents(ids: readonly string[], { answer, since }: LateStates<AgentPresenceStatus>): void {
     const changed = new Set<string>();
     const channels = new Set<string>();
     for (const id of ids) {
-      const status = statuses.get(id);
-      if (this.#overtaken.has(id) || (!status && !this.#agents.has(id))) continue;
+      const status = since.rowOf(id, answer.get(id));
+      if (!status && !this.#agents.has(id)) continue;
       for (const channelId of this.#place(id, status)) channels.add(channelId);
       if (status) this.#agents.set(id, status);
       else this.#agents.delete(id);
@@ -140,11 +141,11 @@ export class PresenceRepository {
     this.#tellBatch(changed);
   }
 
-  #mergeHumans(ids: readonly string[], states: ReadonlyMap<string, string>): void {
+  #mergeHumans(ids: readonly string[], { answer, since }: LateStates<string>): void {
     const changed = new Set<string>();
     for (const id of ids) {
-      const state = states.get(id);
-      if (this.#overtaken.has(id) || state === this.#humans.get(id)) continue;
+      const state = since.rowOf(id, answer.get(id));
+      if (state === this.#humans.get(id)) continue;
       if (state === undefined) this.#humans.delete(id);
       else this.#humans.set(id, state);
       changed.add(id);
