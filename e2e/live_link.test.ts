@@ -63,6 +63,31 @@ test('two hundred messages that came while the line was cut are all there afterw
   expect(seen.size).toBe(200);
 });
 
+test('what came while the line was cut is there, though the first requests after it fail', async () => {
+  const page = await app.open({ device: 'pad', reducedMotion: true });
+  const rowOf = (chat: Channel) => page.locator(`[data-row="${chat.id}"]`);
+  await rowOf(sharedChat()).tap();
+  await page.getByPlaceholder('发消息…').waitFor();
+  const { faults, world } = app.server;
+  const other = [...world.channels.values()].find(
+    ({ id, channelType, members }) =>
+      id !== sharedChat().id && channelType === 'group' && members.has('u_demo'),
+  );
+  if (!other) throw new Error('the demo account is in no group');
+
+  faults.refuseSockets = true;
+  faults.dropSockets();
+  const writer = world.user('u_demo2');
+  post(world, sharedChat(), writer, { text: '断线时写给你的' });
+  post(world, other, writer, { text: '断线时写在群里的' });
+  faults.fail('GET /api/channels/:channelId/messages', 503, {}, 2);
+  faults.fail('GET /api/channels', 503, {}, 2);
+  faults.refuseSockets = false;
+
+  await shown(page, '断线时写给你的').waitFor({ timeout: 20_000 });
+  await rowOf(other).getByText('断线时写在群里的').waitFor({ timeout: 20_000 });
+});
+
 test('a picture whose upload fails waits, and goes out once when it is sent again', async () => {
   const page = await openSharedChat('demo');
   app.server.faults.fail('POST /api/upload', 503, {}, 1);

@@ -15,6 +15,7 @@ import { ChannelWindow } from './channels/channel_window';
 import { DecisionStore } from './channels/decision_store';
 import { ResyncCoordinator } from './link/resync_coordinator';
 import { SessionGovernor } from './link/session_governor';
+import { SteadyReads } from './link/steady_reads';
 import { WorkObserver } from './link/work_observer';
 import { WsConnectionManager } from './link/ws_connection_manager';
 import { AttachmentCache } from './media/attachment_cache';
@@ -83,12 +84,16 @@ export const workObserver: Provider<WorkObserver> = provider(
   () => new WorkObserver(),
 );
 
+/** For whatever reads again after a reconnect. */
+export const steadyReads: Provider<SteadyReads> = provider('steadyReads', () => new SteadyReads());
+
 export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
   'resyncCoordinator',
   (ref) => {
     const client = ref.get(restClient);
     const channels = ref.get(channelRepository);
     const resync = new ResyncCoordinator({
+      reads: ref.get(steadyReads),
       currentMemberId: memberId(ref),
       channels,
       channelWindow: ref.get(channelWindow),
@@ -143,7 +148,9 @@ export const wsConnectionManager: Provider<WsConnectionManager> = provider(
     governor.sendFrame = manager.sendJson;
     observer.sendFrame = manager.sendJson;
     ref.get(pushManager).attachRegistrationIdListener((id) => manager.updateRegistrationId(id));
-    ref.onDispose(manager.state.listen((state) => observer.handleConnectionState(state)));
+    for (const follower of [observer, ref.get(steadyReads)]) {
+      ref.onDispose(manager.state.listen((state) => follower.handleConnectionState(state)));
+    }
     ref.onDispose(() => manager.dispose());
     return manager;
   },

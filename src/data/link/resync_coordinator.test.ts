@@ -1,5 +1,11 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { ResyncCoordinator } from './resync_coordinator';
+import { SteadyReads } from './steady_reads';
+
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 /** Every reading is noted; one whose name is held back waits for its release, or fails with it. */
 function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
@@ -15,7 +21,9 @@ function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
     abandon: vi.fn(),
     ensureGuides: () => void calls.push('guides'),
   };
+  const reads = new SteadyReads();
   const resync = new ResyncCoordinator({
+    reads,
     currentMemberId: () => memberId,
     channels: {
       myAgentIds: ['a1', 'a2'],
@@ -25,7 +33,7 @@ function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
     channelMembers: { refreshOpenSettings: () => void calls.push('open members') },
     messages: {
       invalidateHistory: () => void calls.push('invalidate'),
-      refetchHistory: async (channelId) => void calls.push(`history ${channelId}`),
+      refetchHistory: (channelId) => reading(`history ${channelId}`)(),
     },
     presence: {
       onConnected: reading('presence'),
@@ -44,6 +52,7 @@ function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
   resync.onReconnected = (channelId) => void calls.push(`reconnected ${channelId}`);
   return {
     resync,
+    reads,
     calls,
     channelWindow,
     hold(name: string) {
@@ -51,11 +60,12 @@ function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
       held.set(name, promise);
       return resolve;
     },
-    fail(name: string) {
-      const failure = Promise.reject(new Error(name));
+    fail(name: string, error = new Error(name)) {
+      const failure = Promise.reject(error);
       failure.catch(() => {});
       held.set(name, failure);
     },
+    succeed: (name: string) => held.delete(name),
   };
 }
 
@@ -117,6 +127,29 @@ test('no reading keeps the others from theirs', async () => {
   }
   await resync.runReconnect();
   expect(calls).toEqual(expect.arrayContaining(['settled', 'attachments', 'deferred contacts']));
+});
+
+test('what fails is tried again, less and less often, until it works or the link goes', async () => {
+  vi.useFakeTimers();
+  const { resync, reads, calls, fail, succeed } = coordinator();
+  const count = (name: string) => calls.filter((call) => call === name).length;
+  resync.activeChannelSource = () => 'c1';
+  for (const name of ['channels', 'history c1', 'agents']) fail(name);
+  fail('badges', new KelvoApiError({ status: 403, error: 'not allowed' }));
+  await resync.runReconnect();
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(['channels', 'history c1', 'agents', 'badges'].map(count)).toEqual([4, 4, 4, 1]);
+
+  succeed('channels');
+  resync.activeChannelSource = () => 'c2';
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(['channels', 'history c1', 'history c2'].map(count)).toEqual([5, 4, 0]);
+  expect(calls).not.toContain('guides');
+
+  const before = count('agents');
+  reads.handleConnectionState('connecting');
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(count('agents')).toBe(before);
 });
 
 test('without a member no list is read, nor said to be complete', async () => {

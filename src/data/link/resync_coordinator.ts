@@ -1,4 +1,6 @@
 interface ResyncSetup {
+  /** Tries again what could not be read. */
+  reads: { read(read: () => Promise<unknown>): Promise<void> };
   currentMemberId(): string | undefined;
   channels: {
     readonly myAgentIds: Iterable<string>;
@@ -39,7 +41,8 @@ interface ResyncSetup {
 
 /**
  * Reads again what may have changed while the link was down. Each round makes the earlier ones
- * stale: these stop at their next step. Nothing here fails; what could not be read stays as it was.
+ * stale: these stop at their next step. Nothing here fails; what could not be read stays as it was
+ * until a later try succeeds.
  */
 export class ResyncCoordinator {
   /** Set by the open chat: the id of its channel. */
@@ -74,9 +77,14 @@ export class ResyncCoordinator {
   }
 
   async syncMessages(): Promise<void> {
-    const { messages } = this.#setup;
+    const { messages, reads } = this.#setup;
     messages.invalidateHistory();
-    if (this.openChannelId) await quietly(messages.refetchHistory(this.openChannelId));
+    const channelId = this.openChannelId;
+    if (!channelId) return;
+    await reads.read(async () => {
+      // A chat that is opened later reads its messages itself.
+      if (channelId === this.openChannelId) await messages.refetchHistory(channelId);
+    });
   }
 
   /** After a change of agents or devices. */
@@ -97,51 +105,61 @@ export class ResyncCoordinator {
 
   async #syncLists(isStale: () => boolean, reconnect: boolean): Promise<void> {
     const { presence, projects, channelMembers, friends } = this.#setup;
-    const started = [this.#syncChannels(isStale), quietly(presence.onConnected())];
+    const started = [
+      this.#syncChannels(isStale),
+      this.#read(isStale, () => presence.onConnected()),
+    ];
     projects.handleConnectionState();
     await Promise.all([...started, this.#syncMyAgents(isStale)]);
     if (isStale()) return;
     if (reconnect) this.onReconnected?.(this.openChannelId);
     channelMembers.refreshOpenSettings();
-    await Promise.all([quietly(friends.refreshBadges()), this.#syncOrgApprovals(isStale)]);
-    if (!isStale()) await quietly(friends.flushDeferredContacts());
+    await Promise.all([
+      this.#read(isStale, () => friends.refreshBadges()),
+      this.#syncOrgApprovals(isStale),
+    ]);
+    await this.#read(isStale, () => friends.flushDeferredContacts());
   }
 
-  async #syncChannels(isStale: () => boolean): Promise<void> {
-    if (!this.#setup.currentMemberId()) return;
-    try {
-      await this.#setup.channelWindow.loadFirst();
-    } catch {
-      // The list must not look as if it were still loading.
-      if (!isStale()) this.#setup.channels.markChannelsSyncSettled();
-    }
+  #syncChannels(isStale: () => boolean): Promise<void> {
+    const { currentMemberId, channels, channelWindow } = this.#setup;
+    return this.#read(isStale, async () => {
+      if (!currentMemberId()) return;
+      try {
+        await channelWindow.loadFirst();
+      } catch (error) {
+        // The list must not look as if it were still loading.
+        if (!isStale()) channels.markChannelsSyncSettled();
+        throw error;
+      }
+    });
   }
 
-  async #syncMyAgents(isStale: () => boolean): Promise<void> {
+  #syncMyAgents(isStale: () => boolean): Promise<void> {
     const { loadMyAgents, channelWindow, channels, presence } = this.#setup;
-    try {
+    return this.#read(isStale, async () => {
       await loadMyAgents(isStale);
-    } catch {
-      return;
-    }
-    if (isStale()) return;
-    channelWindow.ensureGuides();
-    for (const agentId of channels.myAgentIds) presence.agentStatusOf(agentId);
+      if (isStale()) return;
+      channelWindow.ensureGuides();
+      for (const agentId of channels.myAgentIds) presence.agentStatusOf(agentId);
+    });
   }
 
   async #syncOrgApprovals(isStale: () => boolean): Promise<void> {
     const { orgApprovals } = this.#setup;
-    await quietly(orgApprovals.reload());
-    if (!isStale()) await quietly(orgApprovals.refreshOpenPending());
+    await this.#read(isStale, () => orgApprovals.reload());
+    await this.#read(isStale, () => orgApprovals.refreshOpenPending());
   }
 
   /** Downloads that failed for want of a valid ticket are worth another try. */
   async #syncMedia(isStale: () => boolean): Promise<void> {
-    await quietly(this.#setup.refreshMediaTicket());
+    await this.#read(isStale, () => this.#setup.refreshMediaTicket());
     if (!isStale()) this.#setup.retryAttachments();
   }
-}
 
-async function quietly(work: Promise<unknown>): Promise<void> {
-  await work.catch(() => {});
+  #read(isStale: () => boolean, read: () => Promise<unknown>): Promise<void> {
+    return this.#setup.reads.read(async () => {
+      if (!isStale()) await read();
+    });
+  }
 }
