@@ -1,36 +1,62 @@
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
+const agentChatId = 'ch_u_demo_agent_aqi';
+
+const sessionPill = (page: Page) => page.getByRole('button', { name: /^切换会话，当前/ });
+
+async function chooseSession(page: Page, name: string): Promise<void> {
+  await sessionPill(page).tap();
+  const sheet = page.getByRole('dialog', { name: '阿启的会话' });
+  await sheet.getByRole('button', { name }).tap();
+  await sheet.waitFor({ state: 'detached' });
+}
 
 test('a chat with an agent shows the session that was chosen; a refused choice changes nothing', async () => {
   const { faults, world } = app.server;
-  const chat = world.channels.get('ch_u_demo_agent_aqi');
+  const chat = world.channels.get(agentChatId);
   const project = world.projects.get('proj_member');
   const page = await app.open();
   await page.locator(`[data-row="${chat?.id}"]`).tap();
-  const pill = page.getByRole('button', { name: /^切换会话，当前/ });
-  const choose = async (name: string) => {
-    await pill.tap();
-    const sheet = page.getByRole('dialog', { name: '阿启的会话' });
-    await sheet.getByRole('button', { name }).tap();
-    await sheet.waitFor({ state: 'detached' });
-  };
+  const pill = sessionPill(page);
 
   faults.fail('PUT /api/channels/:channelId/project-selection', 409, { error: '项目已归档' });
-  await choose(project?.name ?? '');
+  await chooseSession(page, project?.name ?? '');
   await page.getByText('项目已归档').waitFor();
   await pill.getByText('日常聊天').waitFor();
   faults.clear();
 
   const ofProject = chat?.messages.filter(({ projectKey }) => projectKey === project?.id) ?? [];
-  await choose(project?.name ?? '');
+  await chooseSession(page, project?.name ?? '');
   await pill.getByText(project?.name ?? '').waitFor();
   await expect.poll(() => page.locator('[data-key^="msg-"]').count()).toBe(ofProject.length);
   expect(chat?.projectKey).toBe(project?.id);
-  await choose('日常聊天');
+  await chooseSession(page, '日常聊天');
   await pill.getByText('日常聊天').waitFor();
+});
+
+test('a message that failed can be sent once its session is on show again', async () => {
+  const { faults, world } = app.server;
+  const project = world.projects.get('proj_member')?.name ?? '';
+  const page = await app.open();
+  await page.locator(`[data-row="${agentChatId}"]`).tap();
+  await sessionPill(page).getByText('日常聊天').waitFor();
+  faults.refuseSockets = true;
+  faults.dropSockets();
+  await page.getByPlaceholder('发消息…').fill('没有网也要说');
+  await page.getByRole('button', { name: '发送', exact: true }).tap();
+  const retry = page.getByRole('button', { name: '重新发送' });
+  await retry.waitFor();
+
+  await chooseSession(page, project);
+  await sessionPill(page).getByText(project).waitFor();
+  await expect.poll(() => retry.count()).toBe(0);
+  await chooseSession(page, '日常聊天');
+  await retry.waitFor();
+  faults.clear();
 });
 
 test('the guide of another device takes the place of this one', async () => {

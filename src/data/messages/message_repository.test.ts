@@ -30,7 +30,9 @@ function setUp() {
     absorbForeign: (_, foreign, scopeKey) => sessions.foreign.push(`${foreign.id} ${scopeKey}`),
   });
   const told: string[] = [];
-  repository.changes.listen(({ type, messageId }) => told.push([type, messageId].join(' ').trim()));
+  repository.changes.listen(({ type, messageId, echoId }) => {
+    told.push([type, messageId, echoId && `was ${echoId}`].filter(Boolean).join(' '));
+  });
   const shown = () => ids(repository.messagesOf('c'));
 
   async function load(page: readonly Message[]): Promise<void> {
@@ -63,7 +65,7 @@ test("the server's copy takes the place of what the member wrote", () => {
     'sending',
   ]);
   expect(settles).toEqual([{ serverId: 'm1' }]);
-  expect(told).toEqual(['append local-a', 'append local-b', 'append m1']);
+  expect(told).toEqual(['append local-a', 'append local-b', 'patch m1 was local-a']);
 });
 
 test('a page that brought the copy first leaves it once', async () => {

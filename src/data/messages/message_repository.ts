@@ -54,11 +54,13 @@ export class MessageRepository extends MessageHistory {
     const main = this.cache.get(channelId)?.main;
     const echoShown = own !== undefined && main?.remove(own.echo.id) === true;
     const isNew = !main?.has(message.id);
+    const change = { channelId, messageId: message.id, echoId: own?.echo.id };
 
     const scope = this.scopeOf(channelId);
     const scopeKey = scopeKeyOf(message);
     if (isNew && !echoShown && scope !== undefined && scopeKey !== scope) {
       this.sessions?.absorbForeign(channelId, message, scopeKey);
+      if (own) this.changes.emit({ ...change, type: 'patch' });
     } else {
       // Sent again long after it had arrived: it stands where it did then.
       const leavesGap = isNew && own !== undefined && this.#isOlderThanHeld(channelId, message);
@@ -69,7 +71,7 @@ export class MessageRepository extends MessageHistory {
       channel.pages.noteMessage(message.id);
       if (echoShown) this.pushFollowers(own.followers, message.ts);
       this.cache.trim(channelId);
-      this.changes.emit({ channelId, type: 'append', messageId: message.id });
+      this.changes.emit({ ...change, type: isNew && !echoShown ? 'append' : 'patch' });
       if (leavesGap) this.closeGapAfter(channelId, message);
     }
     if (own) own.onSettle?.({ serverId: message.id });

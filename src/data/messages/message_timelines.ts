@@ -12,14 +12,16 @@ import {
 } from './unsent_messages';
 
 /**
- * "reset": the chat's list must be read again; "append": a message was added, or the member's own
- * got its server copy; "patch": one message changed in its place.
+ * "reset": the chat's list must be read again; "append": a message was added; "patch": one message
+ * changed, or the server's copy took the place of what the member wrote.
  */
 export interface MessageChange {
   readonly channelId: string;
   readonly type: 'reset' | 'append' | 'patch';
   /** Of "append" and "patch": the id that is now in the list. */
   readonly messageId?: string;
+  /** The id that the member's own message had here until the server confirmed it just now. */
+  readonly echoId?: string;
 }
 
 /** The conversation list, whose rows show the last message of each chat. */

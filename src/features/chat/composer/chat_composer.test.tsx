@@ -67,7 +67,7 @@ async function showComposer(
     members,
     memberId,
   });
-  chat.messages.changes.listen(() => drafts.messagesChanged());
+  chat.messages.changes.listen((change) => drafts.messagesChanged(change));
   const container = new ProviderContainer([
     override(DataProviders.authBootstrap, undefined),
     override(DataProviders.channelMemberDirectory, members),

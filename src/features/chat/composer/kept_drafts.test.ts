@@ -24,7 +24,7 @@ async function start(memberId: string) {
   const messages = new MessageRepository(channels, new StandInCalls().calls);
   const setup = { texts, channels, members, messages, memberId: () => memberId };
   const drafts = new KeptDrafts(setup);
-  messages.changes.listen(() => drafts.messagesChanged());
+  messages.changes.listen((change) => drafts.messagesChanged(change));
   await drafts.loaded;
   return { channels, drafts, texts, messages };
 }
@@ -119,7 +119,7 @@ test('what was sent and never arrived is for the next composer, what did arrive 
   expect(back).toEqual([]);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 12_000 });
   onTestFinished(() => void vi.useRealTimers());
-  next.drafts.messagesChanged();
+  next.drafts.messagesChanged({ channelId: 'c', type: 'reset' });
   expect(back).toEqual([
     ['好的', mentions, 'q'],
     ['@周宁 在吗', mentions, 'q'],

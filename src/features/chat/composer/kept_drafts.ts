@@ -9,6 +9,7 @@ import type {
   MessageRejection,
   MessageRepository,
 } from '../../../data/messages/message_repository';
+import type { MessageChange } from '../../../data/messages/message_timelines';
 import * as PlatformProviders from '../../../data/platform_providers';
 import { inBackground } from '../../../platform/app_lifecycle';
 import type { Message } from '../../../protocol/message';
@@ -37,7 +38,7 @@ interface KeptDraftsSetup {
     draftOf(channelId: string): string;
     setDraft(channelId: string, text: string): void;
   };
-  readonly messages: Pick<MessageRepository, 'isHistoryLoaded' | 'messagesOf' | 'unsentOf'>;
+  readonly messages: Pick<MessageRepository, 'isHistoryLoaded' | 'messagesOf'>;
   readonly members: {
     memberOf(channelId: string, userId: string): { readonly name: string } | undefined;
   };
@@ -93,14 +94,9 @@ export class KeptDrafts {
     this.#setup.texts.put(unsentMark + localId, JSON.stringify({ ...words, ts: nowMs() }));
   }
 
-  /** Call it after every change of a chat's messages. */
-  messagesChanged(): void {
-    for (const localId of this.#onTheirWay) {
-      if (this.#setup.messages.unsentOf(localId)) continue;
-      this.#onTheirWay.delete(localId);
-      this.#forget(localId);
-    }
-    this.#giveUnsentBack();
+  messagesChanged({ type, echoId }: MessageChange): void {
+    if (echoId) this.#settle(echoId);
+    if (type === 'reset') this.#giveUnsentBack();
   }
 
   /** A composer is there, until what is returned is called. */
@@ -112,6 +108,7 @@ export class KeptDrafts {
 
   /** Without a composer to take them back, the words that the server refused are the chat's draft again. */
   takeBack({ channelId, refused, watched }: MessageRejection): void {
+    if (refused) this.#settle(refused.id);
     if (!refused?.text || watched || this.#composerOf(channelId)) return;
     const { channels } = this.#setup;
     const written = channels.draftOf(channelId);
@@ -163,6 +160,11 @@ export class KeptDrafts {
     return isOwn && text === sent.text && ts > sent.ts - clockDifference;
   }
 
+  /** The server has answered. */
+  #settle(localId: string): void {
+    if (this.#onTheirWay.delete(localId)) this.#forget(localId);
+  }
+
   #forget(localId: string): void {
     this.#setup.texts.put(unsentMark + localId, '');
   }
@@ -204,7 +206,7 @@ export const keptDrafts: Provider<KeptDrafts> = provider('keptDrafts', (ref) => 
     members: ref.get(DataProviders.channelMemberDirectory),
     memberId,
   });
-  ref.onDispose(messages.changes.listen(() => drafts.messagesChanged()));
+  ref.onDispose(messages.changes.listen((change) => drafts.messagesChanged(change)));
   ref.onDispose(messages.rejections.listen((rejection) => drafts.takeBack(rejection)));
   ref.onDispose(
     ref.get(PlatformProviders.lifecycle).state.listen((state) => {

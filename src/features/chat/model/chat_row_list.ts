@@ -3,7 +3,6 @@ import { sameValue } from '../../../core/same_value';
 import type { Message } from '../../../protocol/message';
 import type { ChatBgWorkVm, ChatMessageVm, ChatThinkingVm } from './chat_item_vms';
 import * as ChatMessageTime from './chat_message_time';
-import { isLocalOnly } from './governance_rules';
 
 type Rows<T> = Map<string, ValueNotifier<T>>;
 
@@ -97,10 +96,16 @@ export class ChatRowList {
     const keys = [...(topKey ? [topKey] : []), ...this.#messageKeys, ...this.#tailKeys];
     let same = 0;
     while (same < old.length && old[same] === keys[same]) same++;
-    this.#noteFirstIds(old.slice(same), keys.slice(same));
     this.#drop(old.slice(same), new Set(keys.slice(same)));
     this.firstChangedIndex = same;
     this.keys.value = keys;
+  }
+
+  /** The server's copy of a message takes the row of the member's own, unless it has one already. */
+  noteConfirmed(echoId: string, messageId: string): void {
+    const { messageRows } = this;
+    if (!messageRows.has(messageKeyOf(echoId)) || messageRows.has(messageKeyOf(messageId))) return;
+    this.#firstIds.set(messageId, echoId);
   }
 
   /** For the view of a row: unlike the key, it stays when a sent message gets the server's id. */
@@ -112,25 +117,6 @@ export class ChatRowList {
   dispose(): void {
     this.#drop(this.keys.value, new Set());
     this.keys.dispose();
-  }
-
-  /** Own messages are confirmed in the order in which they were sent. */
-  #noteFirstIds(old: readonly string[], keys: readonly string[]): void {
-    const staying = new Set(keys);
-    const sent = old.flatMap((key) => {
-      const message = staying.has(key) ? undefined : this.messageRows.messageOf(key);
-      return message && isLocalOnly(message) ? message : [];
-    });
-    if (sent.length === 0) return;
-    const known = new Set(old);
-    const arrived = keys.flatMap((key) => {
-      const vm = known.has(key) ? undefined : this.messageRows.get(key)?.value;
-      return vm?.senderKind === 'me' && !isLocalOnly(vm.message) ? vm.message : [];
-    });
-    for (const [i, { id }] of arrived.entries()) {
-      const first = sent[i];
-      if (first) this.#firstIds.set(id, first.id);
-    }
   }
 
   #drop(keys: readonly string[], except: ReadonlySet<string>): void {

@@ -181,6 +181,21 @@ test('a message of the member counts as new when it is written, not when the ser
   expect(chat.viewIdOf('msg-m9')).toBe(`msg-${localId}`);
 });
 
+test('the messages of another session take no row of those that wait to be sent', async () => {
+  world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
+  world.selection = DmProjectSelection.of({ hasOptions: true });
+  const chat = await world.openWith(messages(1, 3));
+  chat.send({ text: '在吗' });
+  await settled();
+  await world.sessions.switchSession('c', 'p1');
+  const switching = world.sessions.performSessionSwitch('c');
+  const own = { projectKey: 'p1', senderId: 'me' };
+  await world.server.next().answer(messages(10, 11, own));
+  await switching;
+  await settled();
+  expect(chat.keys.value.map((key) => chat.viewIdOf(key))).toEqual(chat.keys.value);
+});
+
 test('a piece of a streaming answer touches one row', async () => {
   const answer = message('a', noon, {
     senderType: 'agent',

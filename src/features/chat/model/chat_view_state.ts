@@ -104,7 +104,6 @@ export abstract class ChatViewState extends ChatHistory {
   #presenceDirty = false;
   readonly #dirtyIds = new Set<string>();
   #deltas: ChatViewDelta[] = [];
-  #messageCount = 0;
 
   #foreground = true;
   #scheduled = false;
@@ -208,29 +207,26 @@ export abstract class ChatViewState extends ChatHistory {
     if (!this.setup.messages.isHistoryLoaded(this.channelId)) void this.ensureHistory();
   }
 
-  #messagesChanged({ channelId, type, messageId }: MessageChange): void {
+  #messagesChanged({ channelId, type, messageId, echoId }: MessageChange): void {
     if (channelId !== this.channelId) return;
     if (messageId === undefined) {
       this.historyReset();
       this.#allDirty = true;
     } else if (!this.isWindowMode || this.messageRows.has(messageKeyOf(messageId))) {
       this.#dirtyIds.add(messageId);
+      if (echoId) this.#list.noteConfirmed(echoId, messageId);
     }
     this.#noteDelta(type, messageId);
     this.scheduleRebuild();
   }
 
   #noteDelta(type: MessageChange['type'], messageId: string | undefined): void {
+    if (type !== 'reset' && this.isWindowMode) return;
     const { messages, auth } = this.setup;
-    const shown = messages.viewMessagesOf(this.channelId);
-    const grew = shown.length > this.#messageCount;
-    this.#messageCount = shown.length;
-    // The server's copy that takes the place of the member's own message is no new one.
-    const seen = type === 'append' && !grew ? 'patch' : type;
-    if (seen !== 'reset' && this.isWindowMode) return;
-    const added = seen === 'append' ? shown.findLast(({ id }) => id === messageId) : undefined;
+    const shown = type === 'append' ? messages.viewMessagesOf(this.channelId) : [];
+    const added = shown.findLast(({ id }) => id === messageId);
     const appendedIsMine = added !== undefined && added.senderId === auth.value.memberId;
-    this.#deltas.push({ type: seen, messageId, appendedIsMine });
+    this.#deltas.push({ type, messageId, appendedIsMine });
     if (this.#foreground) return;
     const missed = this.#deltas.reduce((sum, delta) => sum + missedIn(delta), 0);
     this.#deltas = [{ type: 'reset', appendedIsMine: false, missed }];
@@ -257,7 +253,6 @@ export abstract class ChatViewState extends ChatHistory {
       shown.every((message, i) => message === this.#messages[i]);
     this.#row = row;
     this.#messages = shown;
-    this.#messageCount = shown.length;
     this.#day = day;
     this.#allDirty = false;
     this.#presenceDirty = false;
