@@ -265,6 +265,17 @@ export class ChannelRepository {
     this.#update(channelId, (row) => withLastMessage(row, message));
   }
 
+  /** Until the server tells the row anew, the chat stands where its `previous` message puts it. */
+  withdrawLastMessage(channelId: string, messageId: string, previous?: Message): void {
+    if (this.#rows.get(channelId)?.lastMessage?.id !== messageId) return;
+    this.#update(channelId, (row) => ({
+      ...row,
+      lastMessage: previous,
+      lastActiveTs: previous?.ts ?? row.lastActiveTs,
+    }));
+    this.refreshBoundRow(channelId);
+  }
+
   applyCardPreview(channelId: string, messageId: string, cardPayload: unknown): void {
     this.#updatePreview(channelId, messageId, (message) => ({ ...message, cardPayload }));
   }

@@ -1,4 +1,5 @@
 import type { Message } from '../../protocol/message';
+import type { ClientMsgPatchEnvelope } from '../../protocol/server_envelopes';
 import { PagesOnTheWay } from './pages_on_the_way';
 import type { Timeline } from './timeline';
 
@@ -33,8 +34,12 @@ export class CachedChannel {
   newestTurn = 0;
   loadingOlder = false;
   loadingNewer = false;
+  /** The member does not look at the newest messages. */
+  readsBack = false;
   /** The last piece applied to each message that an agent is writing. */
   readonly streamSeq = new Map<string, number>();
+  /** The ends of such messages that a page brought before their pieces came over the live link. */
+  readonly #earlyEnds = new Map<string, string>();
   readonly recalledBy = new Map<string, MessageRecalledBy>();
   readonly pages = new PagesOnTheWay();
 
@@ -45,6 +50,33 @@ export class CachedChannel {
 
   copyOf(messageId: string): Message | undefined {
     return this.main.get(messageId) ?? this.window?.get(messageId);
+  }
+
+  /** The window shows the same copies of messages that `main` holds, too. */
+  refreshWindow(): void {
+    for (const { id } of this.window?.messages ?? []) {
+      const fresh = this.main.get(id);
+      if (fresh) this.window?.put(fresh);
+    }
+  }
+
+  /** A page brought this copy; `held` is the one that has grown by every piece so far, if there is any. */
+  noteReply({ id, status, text }: Message, held: Message | undefined): void {
+    const early = this.#earlyEnds.get(id) ?? '';
+    this.#earlyEnds.delete(id);
+    if (status !== 'streaming') this.streamSeq.delete(id);
+    else if (held && text.startsWith(held.text)) {
+      this.#earlyEnds.set(id, early + text.slice(held.text.length));
+    }
+  }
+
+  /** What the piece adds to the copies here. */
+  newTextOf({ messageId, text }: ClientMsgPatchEnvelope): string {
+    const early = this.#earlyEnds.get(messageId) ?? '';
+    this.#earlyEnds.delete(messageId);
+    if (!early.startsWith(text)) return text.startsWith(early) ? text.slice(early.length) : text;
+    this.#earlyEnds.set(messageId, early.slice(text.length));
+    return '';
   }
 
   /** Changes every copy of a message; undefined when none was held or needed it. */
@@ -118,6 +150,7 @@ export class ChannelCache {
     const channel = this.#channels.get(channelId);
     if (!channel) return;
     channel.window = undefined;
+    channel.readsBack = false;
     this.touch(channelId);
     this.trim(channelId);
   }

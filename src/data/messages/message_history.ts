@@ -3,7 +3,7 @@ import type { CachedChannel } from './channel_cache';
 import { type MessagePreviews, MessageTimelines } from './message_timelines';
 import { mergeNewestPage, pageSize } from './page_merge';
 import { LiveSince } from './pages_on_the_way';
-import { scopeKeyOf, Timeline } from './timeline';
+import { compareMessages, scopeKeyOf, Timeline } from './timeline';
 
 /** A place in a chat's history; every message names its own. */
 interface Place {
@@ -88,28 +88,39 @@ export abstract class MessageHistory extends MessageTimelines {
       if (!channel.loaded) this.#keepToScope(channelId, channel);
       throw page.error;
     }
-    this.#takeNewest(channelId, channel, page);
+    this.#takeNewest(channelId, channel, page, channel.readsBack);
     return true;
   }
 
-  #takeNewest(channelId: string, channel: CachedChannel, { answer, since }: PageAnswer): void {
+  /** With `keepsPlace`, what the member reads stays on show when messages are missing after it. */
+  #takeNewest(
+    channelId: string,
+    channel: CachedChannel,
+    { answer, since }: PageAnswer,
+    keepsPlace = false,
+  ): void {
     const scope = this.scopeOf(channelId);
-    const merged = mergeNewestPage({
+    const sameScope = channel.scope === scope;
+    const { messages, past } = mergeNewestPage({
       held: this.#inScope(channelId, this.#confirmedOf(channel)),
       page: answer,
       since,
-      sameScope: channel.scope === scope,
+      sameScope,
       doubtFrom: channel.doubtFrom,
     });
-    channel.main.replaceAll([...merged, ...this.echoesOf(channelId)]);
+    const isWhole = sameScope && channel.doubtFrom === undefined;
+    for (const message of messages) {
+      channel.noteReply(message, isWhole ? channel.main.get(message.id) : undefined);
+    }
+    channel.main.replaceAll([...messages, ...this.echoesOf(channelId)]);
     channel.scope = scope;
     channel.loaded = true;
     channel.hasPage = true;
     channel.doubtFrom = undefined;
-    channel.window = undefined;
-    for (const id of channel.streamSeq.keys()) {
-      if (channel.main.get(id)?.status !== 'streaming') channel.streamSeq.delete(id);
-    }
+    if (!sameScope) channel.window = undefined;
+    // A single message is no place to read.
+    else if (keepsPlace && past.length > 1) channel.window ??= new Timeline(past);
+    channel.refreshWindow();
     since.replayChanges();
     this.cache.trim(channelId);
     this.changes.emit({ channelId, type: 'reset' });
@@ -126,10 +137,7 @@ export abstract class MessageHistory extends MessageTimelines {
   /** After a reconnect every chat may lack messages: each loads its newest page again. */
   invalidateHistory(): void {
     this.#connection++;
-    for (const channel of this.cache.values()) {
-      this.#markBreak(channel);
-      channel.window = undefined;
-    }
+    for (const channel of this.cache.values()) this.#markBreak(channel);
   }
 
   /** Others may be missing after this message, which is older than all that was held. */
@@ -229,7 +237,7 @@ export abstract class MessageHistory extends MessageTimelines {
 
   /** From now on the chat shows these messages, until they are paged up to the newest ones. */
   enterWindow(channelId: string, messages: readonly Message[]): void {
-    this.cache.touch(channelId).window = new Timeline(messages);
+    this.cache.touch(channelId).window = new Timeline(this.#inScope(channelId, messages));
     this.#sinceOf.get(messages)?.replayChanges();
     this.changes.emit({ channelId, type: 'reset' });
   }
@@ -250,7 +258,11 @@ export abstract class MessageHistory extends MessageTimelines {
     channel.loadingOlder = true;
     try {
       const page = await channel.pages.wait(
-        this.calls.fetchMessagesBefore({ channelId, before: oldest }),
+        this.calls.fetchMessagesBefore({
+          channelId,
+          before: oldest,
+          projectScope: this.scopeOf(channelId),
+        }),
       );
       if (this.cache.get(channelId)?.window !== window) return undefined;
       return this.#growWindow(channelId, window, page);
@@ -266,22 +278,32 @@ export abstract class MessageHistory extends MessageTimelines {
     const newest = window?.messages.at(-1);
     if (!window || !newest || channel.loadingNewer) return undefined;
     channel.loadingNewer = true;
+    let after: Message = newest;
     try {
-      const page = await channel.pages.wait(this.calls.fetchMessagesAfter(channelId, newest));
-      if (this.cache.get(channelId)?.window !== window) return undefined;
-      const added = this.#growWindow(channelId, window, page);
-      if (page.answer.length < pageSize) {
-        this.prependHistory(channelId, window.messages, page.since);
-        this.exitWindow(channelId);
+      for (;;) {
+        const connection = this.#connection;
+        const page: PageAnswer = await channel.pages.wait(
+          this.calls.fetchMessagesAfter(channelId, after),
+        );
+        if (this.cache.get(channelId)?.window !== window) return undefined;
+        const added = this.#growWindow(channelId, window, page);
+        if (page.answer.length < pageSize && connection === this.#connection) {
+          this.prependHistory(channelId, window.messages, page.since);
+          this.exitWindow(channelId);
+          return added;
+        }
+        if (added > 0) return added;
+        // All of it was of other sessions, or more may have come while the link was broken.
+        after = page.answer.toSorted(compareMessages).at(-1) ?? after;
       }
-      return added;
     } finally {
       channel.loadingNewer = false;
     }
   }
 
   #growWindow(channelId: string, window: Timeline, { answer, since }: PageAnswer): number {
-    const added = window.addMissing(answer.map((message) => since.grown(message)));
+    const inScope = this.#inScope(channelId, answer);
+    const added = window.addMissing(inScope.map((message) => since.grown(message)));
     since.replayChanges();
     if (added > 0) this.changes.emit({ channelId, type: 'reset' });
     return added;

@@ -127,6 +127,20 @@ test('a reply grows by pieces in their order, each once, until it ends', () => {
   expect(told).toEqual(['append r', 'patch r', 'patch r', 'patch r']);
 });
 
+test('pieces of a reply that a page brought before them are not written twice', async () => {
+  const { repository, receive, patch, load } = setUp();
+  const reply = (text: string) => message('r', 1, { text, status: 'streaming' });
+  receive(reply(''));
+  patch({ seq: 1, text: '你好' });
+  await load([reply('你好，今天天气')]);
+  patch({ seq: 2, text: '，今天' });
+  patch({ seq: 3, text: '天气很好' });
+  patch({ seq: 4, text: '。', done: true });
+  expect(repository.messagesOf('c')).toMatchObject([
+    { text: '你好，今天天气很好。', status: 'done' },
+  ]);
+});
+
 test('a recall marks every copy, and the preview of a message that is not held', () => {
   const { repository, previews, told, receive } = setUp();
   const recall = (messageId: string) =>

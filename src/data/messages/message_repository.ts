@@ -54,13 +54,13 @@ export class MessageRepository extends MessageHistory {
     const main = this.cache.get(channelId)?.main;
     const echoShown = own !== undefined && main?.remove(own.echo.id) === true;
     const isNew = !main?.has(message.id);
-    const change = { channelId, messageId: message.id, echoId: own?.echo.id };
+    const echoId = own?.echo.id;
 
     const scope = this.scopeOf(channelId);
     const scopeKey = scopeKeyOf(message);
     if (isNew && !echoShown && scope !== undefined && scopeKey !== scope) {
       this.sessions?.absorbForeign(channelId, message, scopeKey);
-      if (own) this.changes.emit({ ...change, type: 'patch' });
+      if (own) this.changes.emit({ channelId, type: 'reset', echoId });
     } else {
       // Sent again long after it had arrived: it stands where it did then.
       const leavesGap = isNew && own !== undefined && this.#isOlderThanHeld(channelId, message);
@@ -71,7 +71,8 @@ export class MessageRepository extends MessageHistory {
       channel.pages.noteMessage(message.id);
       if (echoShown) this.pushFollowers(own.followers, message.ts);
       this.cache.trim(channelId);
-      this.changes.emit({ ...change, type: isNew && !echoShown ? 'append' : 'patch' });
+      const type = isNew && !echoShown ? 'append' : 'patch';
+      this.changes.emit({ channelId, type, messageId: message.id, echoId });
       if (leavesGap) this.closeGapAfter(channelId, message);
     }
     if (own) own.onSettle?.({ serverId: message.id });
@@ -85,10 +86,11 @@ export class MessageRepository extends MessageHistory {
     if (!channel) return;
     channel.pages.notePiece(patch);
     const isNew = seq > (channel.streamSeq.get(messageId) ?? -1);
+    const piece = isNew ? { ...patch, text: channel.newTextOf(patch) } : patch;
     const changed = channel.rewrite(messageId, (held) => {
       const placed = orderSeq > 0 && held.orderSeq === 0 ? { ...held, orderSeq } : held;
       // A reply that a page already brought whole, or that was recalled, grows no more.
-      return isNew && held.status === 'streaming' ? withPiece(placed, patch) : placed;
+      return isNew && held.status === 'streaming' ? withPiece(placed, piece) : placed;
     });
     if (!changed) return;
     if (done) channel.streamSeq.delete(messageId);

@@ -52,6 +52,7 @@ class Run {
     [2, () => this.#page('loadOlderWindow')],
     [4, () => this.#page('loadNewerWindow')],
     [0.5, () => this.chat.client.exitWindow(this.chat.id)],
+    [2, () => this.chat.client.noteReadingBack(this.chat.id, this.#random() < 0.7)],
     [1, () => (this.chat.online ? this.chat.disconnect() : this.chat.reconnect())],
     [1, () => this.chat.switchSession()],
     [1, () => this.#openOrClose()],
@@ -93,6 +94,15 @@ class Run {
     await this.#calm();
     if (!client.isHistoryLoaded(chat.id)) chat.load();
     await this.#calm();
+    while (client.isWindowMode(chat.id)) {
+      const all = chat.inScope(chat.scope).map(({ id }) => id);
+      const shown = client.viewMessagesOf(chat.id).map(({ id }) => id);
+      const start = all.indexOf(shown[0] ?? '');
+      expect(shown).toEqual(all.slice(start, start + shown.length));
+      const newer = client.loadNewerWindow(chat.id);
+      await this.#calm();
+      await newer;
+    }
     let added: number | undefined;
     do {
       const older = client.loadOlder(chat.id);

@@ -28,6 +28,8 @@ export interface MessageChange {
 export interface MessagePreviews {
   channelOf(channelId: string): { readonly lastMessage?: Message } | undefined;
   touchLastMessage(channelId: string, message: Message): void;
+  /** The message is no longer there; `previous` is the chat's last one, as far as it is known. */
+  withdrawLastMessage(channelId: string, messageId: string, previous?: Message): void;
   applyCardPreview(channelId: string, messageId: string, cardPayload: unknown): void;
   applyRecalledPreview(channelId: string, messageId: string, recalledAt: number): void;
 }
@@ -117,6 +119,12 @@ export abstract class MessageTimelines {
     this.cache.close(channelId);
   }
 
+  /** While the member reads further up, what they read stays, however much was missed since. */
+  noteReadingBack(channelId: string, readsBack: boolean): void {
+    const channel = this.cache.get(channelId);
+    if (channel) channel.readsBack = readsBack;
+  }
+
   // The member's own messages on their way
 
   unsentOf(localId: string): Readonly<UnsentMessage> | undefined {
@@ -169,11 +177,9 @@ export abstract class MessageTimelines {
     if (!message) return;
     const { channelId } = message.echo;
     const main = this.cache.get(channelId)?.main;
-    if (!main?.remove(localId)) return;
-    const newest = main.messages.at(-1);
-    const isPreview = this.previews.channelOf(channelId)?.lastMessage?.id === localId;
-    if (isPreview && newest) this.previews.touchLastMessage(channelId, newest);
-    this.changes.emit({ channelId, type: 'reset' });
+    const wasShown = main?.remove(localId);
+    this.previews.withdrawLastMessage(channelId, localId, main?.messages.at(-1));
+    if (wasShown) this.changes.emit({ channelId, type: 'reset' });
   }
 
   /** Keeps the messages of a batch in this order while the server's copies come back one by one. */

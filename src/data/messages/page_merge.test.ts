@@ -6,8 +6,8 @@ import { mergeNewestPage, type NewestPage } from './page_merge';
 import { LiveSince } from './pages_on_the_way';
 import { Timeline } from './timeline';
 
-function merge(values: Partial<NewestPage>): readonly Message[] {
-  const merged = mergeNewestPage({
+function mergePage(values: Partial<NewestPage>) {
+  return mergeNewestPage({
     held: [],
     page: [],
     since: new LiveSince(),
@@ -15,7 +15,10 @@ function merge(values: Partial<NewestPage>): readonly Message[] {
     doubtFrom: undefined,
     ...values,
   });
-  return new Timeline(merged).messages;
+}
+
+function merge(values: Partial<NewestPage>): readonly Message[] {
+  return new Timeline(mergePage(values).messages).messages;
 }
 
 const streaming = (text: string) => message('r', 60, { text, status: 'streaming' });

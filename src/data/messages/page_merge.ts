@@ -16,11 +16,17 @@ export interface NewestPage {
   readonly doubtFrom: Message | undefined;
 }
 
+interface MergedPage {
+  readonly messages: readonly Message[];
+  /** What was held from before the page and does not join on: messages are missing between them. */
+  readonly past: readonly Message[];
+}
+
 /**
  * The messages of a chat after its newest page came. The page is the server's word, but as old as
  * the moment in which it was written: what came over the live link since then stands.
  */
-export function mergeNewestPage(newest: NewestPage): Message[] {
+export function mergeNewestPage(newest: NewestPage): MergedPage {
   const { held, page, since } = newest;
   const heldById = new Map(held.map((message) => [message.id, message]));
   const merged = page.map((message) => {
@@ -35,9 +41,17 @@ export function mergeNewestPage(newest: NewestPage): Message[] {
     // A reply that the server no longer knows will never end.
     ({ id, status }) => !inPage.has(id) && (status !== 'streaming' || since.pieces.has(id)),
   );
-  if (start && joinsOn(newest, start)) merged.push(...older);
   merged.push(...later);
-  return merged;
+  if (start && joinsOn(newest, start)) return { messages: [...older, ...merged], past: [] };
+  return { messages: merged, past: newest.sameScope ? withoutHoles(older, newest.doubtFrom) : [] };
+}
+
+function withoutHoles(older: readonly Message[], doubtFrom: Message | undefined) {
+  return older.filter(
+    (message) =>
+      message.status !== 'streaming' &&
+      (doubtFrom === undefined || compareMessages(message, doubtFrom) <= 0),
+  );
 }
 
 /**

@@ -34,6 +34,12 @@ export class StandInPreviews implements MessagePreviews {
     this.last.set(channelId, last);
   }
 
+  withdrawLastMessage(channelId: string, messageId: string, previous?: Message): void {
+    if (this.last.get(channelId)?.id !== messageId) return;
+    if (previous) this.last.set(channelId, previous);
+    else this.last.delete(channelId);
+  }
+
   applyCardPreview(channelId: string, messageId: string, cardPayload: unknown): void {
     this.#change(channelId, messageId, { cardPayload });
   }

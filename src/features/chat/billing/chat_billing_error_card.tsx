@@ -63,7 +63,7 @@ function Actions({ error, berr, chat }: BillingErrorProps) {
   }
   if (trigger.kind === 'none') return null;
   const resend = () => {
-    if (chat.resendBerrTrigger(error.id)) page.sendToBottom();
+    if (chat.billing.resendBerrTrigger(error.id)) page.sendToBottom();
   };
   return (
     <div className={styles.actions}>

@@ -10,7 +10,10 @@ const agent = AgentModelView.of({ modelRef: 'a', modelState: 'ok' });
 
 function surroundings() {
   return {
-    chat: { applyPeerModel: vi.fn(), applyBerrSwitched: vi.fn(() => 'resend' as const) },
+    chat: {
+      applyPeerModel: vi.fn(),
+      billing: { applyBerrSwitched: vi.fn(() => 'resend' as const), resendBerrTrigger: vi.fn() },
+    },
     page: { hint: vi.fn() },
     client: { getAgent: vi.fn(async () => agent) },
     candidates: {
@@ -58,14 +61,14 @@ test('the chosen model shows in the chat; without a message to repeat, the membe
   const around = surroundings();
   const changed = AgentModelView.of({ modelRef: 'b' });
   await switchModel(error, around);
-  expect(around.chat.applyBerrSwitched).not.toHaveBeenCalled();
+  expect(around.chat.billing.applyBerrSwitched).not.toHaveBeenCalled();
 
   around.pickModel.mockResolvedValue({ agent: changed, name: 'Tide' });
   await switchModel(error, around);
   expect(around.chat.applyPeerModel.mock.calls).toEqual([['agent_1', changed]]);
-  expect(around.chat.applyBerrSwitched.mock.calls).toEqual([['e', 'Tide']]);
+  expect(around.chat.billing.applyBerrSwitched.mock.calls).toEqual([['e', 'Tide']]);
   expect(around.page.hint).not.toHaveBeenCalled();
-  around.chat.applyBerrSwitched.mockReturnValue('none' as never);
+  around.chat.billing.applyBerrSwitched.mockReturnValue('none' as never);
   await switchModel(error, around);
   expect(around.page.hint.mock.calls).toEqual([['模型已切换，重新发送消息即可', { ok: true }]]);
 });

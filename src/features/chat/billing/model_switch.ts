@@ -11,7 +11,7 @@ import type { ChatPageSeam } from '../chat_page_seam';
 import type { ChatOfRows } from '../rows/message_views';
 
 interface ModelSwitchSetup {
-  chat: Pick<ChatOfRows, 'applyPeerModel' | 'applyBerrSwitched'>;
+  chat: Pick<ChatOfRows, 'applyPeerModel' | 'billing'>;
   page: Pick<ChatPageSeam, 'hint'>;
   client: Pick<KelvoRestClient, 'getAgent'>;
   candidates: Pick<ModelSwitchCandidateRule, 'candidateRefs' | 'runGuarded'>;
@@ -55,7 +55,7 @@ async function choose({ id, senderId: agentId }: Message, setup: ModelSwitchSetu
   if (!picked) return;
   const { agent, name } = picked;
   chat.applyPeerModel(agentId, agent);
-  const next = chat.applyBerrSwitched(id, agent.modelName ?? name);
+  const next = chat.billing.applyBerrSwitched(id, agent.modelName ?? name);
   // Else the card itself shows how to go on.
   if (next === 'none' && isShown()) page.hint('模型已切换，重新发送消息即可', { ok: true });
 }

@@ -79,7 +79,7 @@ export class ComposerState {
         if (this.#live) page.hint(text);
       },
       onRecorded: (sound) => {
-        if (this.#isOwn && chat.sendVoice(sound) && this.#live) page.sendToBottom();
+        if (this.#isOwn && chat.writing.sendVoice(sound) && this.#live) page.sendToBottom();
       },
     });
     this.#takeDraft();
@@ -134,7 +134,7 @@ export class ComposerState {
 
   /** Shows what is written as the chat's draft in the conversation list, and to the page that comes next. */
   saveDraft(): void {
-    if (this.#isOwn) this.#setup.chat.saveDraft(this.input.text.value);
+    if (this.#isOwn) this.#setup.chat.writing.saveDraft(this.input.text.value);
   }
 
   // Sending
@@ -152,12 +152,12 @@ export class ComposerState {
     const replyToId = replyTarget?.id;
     const words = { text, mentions: idsIn(text, mentions), replyToId };
     const [first, ...others] = this.staged.value;
-    const localId = first ? chat.sendImage(first.image, words) : chat.send(words);
+    const localId = first ? chat.writing.sendImage(first.image, words) : chat.writing.send(words);
     if (!localId) return;
     this.#sent.set(localId, { mentions, replyTarget, image: first?.image });
     drafts.keepSent(localId, { channelId, text, mentions, replyToId });
     for (const { image } of others) {
-      const id = chat.sendImage(image);
+      const id = chat.writing.sendImage(image);
       if (id) this.#sent.set(id, { mentions: [], image });
     }
     this.staged.value = [];
@@ -212,7 +212,7 @@ export class ComposerState {
 
   #takeDraft(): void {
     const { chat, drafts } = this.#setup;
-    const text = chat.initialDraft;
+    const text = chat.writing.initialDraft;
     if (!text || this.input.text.value) return;
     const kept = drafts.draftOf(chat.channelId);
     if (kept?.text === text) this.mentions.value = kept.mentions;

@@ -17,9 +17,8 @@ const channels = { openDecisionsOf: vi.fn(() => 0), rowChanges: new Emitter<stri
 const sessions = {
   scopeOf: vi.fn((): string | undefined => 'none'),
   sessionChanges: new Emitter<string>(),
-  switchSession: vi.fn(async () => true),
-  performSessionSwitch: vi.fn(async () => true),
 };
+const history = { showSession: vi.fn(async () => true) };
 const page = { channelId: 'c', hint: vi.fn(), locate: vi.fn(async () => {}) };
 /** The open sheets, and what ends them. */
 let sheets: { request: DecisionSheetRequest; close: (messageId?: string) => void }[];
@@ -30,7 +29,7 @@ beforeEach(() => {
   sheets = [];
   decisions = new ChatDecisions({
     page,
-    chat: { isDm: false },
+    chat: { isDm: false, history },
     store: store as unknown as DecisionStore,
     channels,
     sessions,
@@ -67,10 +66,10 @@ test('the sheet follows the session, and says when another one can not be had', 
   expect(request?.bucket.value).toBe('shop');
   expect(store.flushDismisses).toHaveBeenCalledOnce();
 
-  sessions.switchSession.mockRejectedValueOnce(new KelvoApiError({ status: 403, error: '无权' }));
+  history.showSession.mockRejectedValueOnce(new KelvoApiError({ status: 403, error: '无权' }));
   request?.chooseBucket('none');
   await vi.waitFor(() => expect(page.hint).toHaveBeenLastCalledWith('无权'));
-  sessions.performSessionSwitch.mockResolvedValueOnce(false);
+  history.showSession.mockResolvedValueOnce(false);
   request?.chooseBucket('none');
   await vi.waitFor(() =>
     expect(page.hint).toHaveBeenLastCalledWith('会话已切换，历史拉取失败，重进会话可重试'),

@@ -5,6 +5,7 @@ import type { DecisionStore } from '../../../data/channels/decision_store';
 import type { ChatSessionStore } from '../../../data/messages/chat_session_store';
 import { plainScope } from '../../../data/messages/timeline';
 import type { ChatPageSeam } from '../chat_page_seam';
+import type { ChatHistory } from '../model/chat_history';
 import { chooseSession } from '../sessions/choose_session';
 
 export interface DecisionSheetRequest {
@@ -23,15 +24,17 @@ export interface DecisionSheetRequest {
 /** Resolves with the message that the member wants to see, if any. */
 type ShowDecisionSheet = (request: DecisionSheetRequest) => Promise<string | undefined>;
 
+export interface ChatOfDecisions {
+  readonly isDm: boolean;
+  readonly history: Pick<ChatHistory, 'showSession'>;
+}
+
 interface ChatDecisionsSetup {
   readonly page: Pick<ChatPageSeam, 'channelId' | 'hint' | 'locate'>;
-  readonly chat: { readonly isDm: boolean };
+  readonly chat: ChatOfDecisions;
   readonly store: DecisionStore;
   readonly channels: Pick<ChannelRepository, 'openDecisionsOf' | 'rowChanges'>;
-  readonly sessions: Pick<
-    ChatSessionStore,
-    'scopeOf' | 'sessionChanges' | 'switchSession' | 'performSessionSwitch'
-  >;
+  readonly sessions: Pick<ChatSessionStore, 'scopeOf' | 'sessionChanges'>;
   /** Its code comes with the first use. */
   loadSheet(): Promise<ShowDecisionSheet>;
 }
@@ -128,10 +131,9 @@ export class ChatDecisions {
 
   /** The sheet follows once the conversation shows the other session. */
   #chooseBucket(scope: string): Promise<void> {
-    const { page, sessions } = this.#setup;
+    const { page, chat } = this.#setup;
     return chooseSession(scope, {
-      channelId: page.channelId,
-      sessions,
+      history: chat.history,
       isShown: () => !this.#disposed,
       tell: (text) => page.hint(text),
     });

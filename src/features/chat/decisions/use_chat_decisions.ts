@@ -5,7 +5,7 @@ import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import type { ChatPageSeam } from '../chat_page_seam';
-import { ChatDecisions } from './chat_decisions';
+import { ChatDecisions, type ChatOfDecisions } from './chat_decisions';
 
 /** Opens what waits for the member's decision, what that message asks first. */
 export const OpenDecisionsContext = createContext<ChatDecisions['open'] | undefined>(undefined);
@@ -14,7 +14,7 @@ const loadSheet = () => import('./show_decision_sheet');
 
 /** The decisions of the conversation on the page. */
 export function useChatDecisions(
-  page: ChatPageSeam & { readonly chat: { readonly isDm: boolean } },
+  page: ChatPageSeam & { readonly chat: ChatOfDecisions },
 ): ChatDecisions {
   const overlays = useOverlays();
   const surroundings = {

@@ -113,6 +113,17 @@ test('one that begins to play silences the other, which goes on from there', asy
   expect(players[0]?.log.slice(-2)).toEqual(['play', 'end']);
 });
 
+test('of two that open slowly, the one that was tapped last plays', async () => {
+  const { card, players } = device({ waits: true });
+  const [first, second] = [card('/uploads/a'), card('/uploads/b')];
+  const starts = [first.toggle(), second.toggle()];
+  await vi.waitFor(() => expect(players.map(({ log }) => log.length)).toEqual([2, 1]));
+  players[1]?.open();
+  players[0]?.open();
+  await Promise.all(starts);
+  expect([first.playing.value, second.playing.value]).toEqual([false, true]);
+});
+
 test('plays from the server until the file is here, and then from the start only', async () => {
   const { card, players, cache, arrive, loans } = device();
   const voice = card();

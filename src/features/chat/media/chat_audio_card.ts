@@ -55,16 +55,16 @@ export class ChatAudioCard implements ChatAudioFocusable {
     return unlisten;
   }
 
-  /** Plays or pauses; a tap while the sound is still being opened does nothing. */
+  /** Plays or pauses. Of several that take their time to open, the one that was tapped last plays. */
   async toggle(): Promise<void> {
-    if (this.#starting) return;
+    const { focus } = this.#setup;
     if (this.playing.value) return this.#player?.pause();
+    focus.claim(this);
+    if (this.#starting) return;
     this.#starting = true;
     try {
       const player = await this.#openPlayer();
-      if (this.#disposed) return;
-      this.#setup.focus.claim(this);
-      await player.play();
+      if (!this.#disposed && focus.isHeldBy(this)) await player.play();
     } catch (error) {
       // The next tap tries again.
       console.debug('[audio] did not play', error);

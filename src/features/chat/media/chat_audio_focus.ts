@@ -10,11 +10,15 @@ export interface ChatAudioFocusable {
 export class ChatAudioFocus {
   #holder?: ChatAudioFocusable;
 
-  /** Call it just before playing. Who holds the focus keeps it through pauses, until another one claims it. */
+  /** Call it when the member asks for the sound. Who holds the focus keeps it through pauses, until another one claims it. */
   claim(focusable: ChatAudioFocusable): void {
     const before = this.#holder;
     this.#holder = focusable;
     if (before !== focusable) before?.pauseFromOther();
+  }
+
+  isHeldBy(focusable: ChatAudioFocusable): boolean {
+    return this.#holder === focusable;
   }
 
   /** Call it when the view goes; does nothing when another one has the focus by now. */

@@ -1,25 +1,43 @@
-import { ValueNotifier } from '../../../core/notifier';
+import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import * as TimeStampUtil from '../../../core/time_stamp_util';
 import { pageSize } from '../../../data/messages/page_merge';
+import { scopeKeyOf } from '../../../data/messages/timeline';
 import type { ChatLocateOutcome, ChatOlderState } from './chat_item_vms';
 import type { ChatViewSetup } from './chat_view_setup';
 
 /** How long a failed page keeps the next one from being asked for by itself. */
 const retryPause = 3000;
 
+interface ChatHistorySetup
+  extends Pick<
+    ChatViewSetup,
+    | 'channelId'
+    | 'messages'
+    | 'sessions'
+    | 'channels'
+    | 'channelWindow'
+    | 'readMarker'
+    | 'reads'
+    | 'auth'
+  > {
+  /** `topKey` may be another one now. */
+  readonly onTopChange: () => void;
+}
+
 /**
- * Loads the chat's history: the newest messages, older ones page by page, or those around one far back (the
- * "window", which then is what the chat shows). The ground of `ChatViewController`.
+ * Loads the history of an open chat: the newest messages, older ones page by page, or those around one far back (the
+ * "window", which then is what the chat shows).
  */
-export abstract class ChatHistory {
+export class ChatHistory {
   readonly historyLoading = new ValueNotifier(false);
   readonly historyFailed = new ValueNotifier(false);
   /** Nothing is older than what the chat holds. */
   readonly reachedTop = new ValueNotifier(false);
   readonly olderState = new ValueNotifier<ChatOlderState>('idle');
 
-  protected readonly setup: ChatViewSetup;
-  protected disposed = false;
+  readonly #setup: ChatHistorySetup;
+  readonly #unlisten: Unsubscribe;
+  #disposed = false;
   /** The oldest message when the top was reached. */
   #topId?: string;
   #windowTopReached = false;
@@ -28,64 +46,61 @@ export abstract class ChatHistory {
   #loads = 0;
   #locates = 0;
 
-  constructor(setup: ChatViewSetup) {
-    this.setup = setup;
-  }
-
-  /** `topKey` may be another one now. */
-  protected abstract scheduleRebuild(): void;
-
-  get channelId(): string {
-    return this.setup.channelId;
+  constructor(setup: ChatHistorySetup) {
+    this.#setup = setup;
+    this.#unlisten = setup.messages.changes.listen(({ channelId, type }) => {
+      if (channelId === setup.channelId && type === 'reset') this.#onReset();
+    });
   }
 
   get isWindowMode(): boolean {
-    return this.setup.messages.isWindowMode(this.channelId);
+    return this.#setup.messages.isWindowMode(this.#channelId);
   }
 
   /** Only then does a chat without messages have none. */
   get isHistoryLoaded(): boolean {
-    return this.setup.messages.isHistoryLoaded(this.channelId);
+    return this.#setup.messages.isHistoryLoaded(this.#channelId);
   }
 
   /** When the oldest message on show was sent. */
   get firstMessageTs(): number | undefined {
-    return this.setup.messages.viewMessagesOf(this.channelId)[0]?.ts;
+    return this.#setup.messages.viewMessagesOf(this.#channelId)[0]?.ts;
   }
 
   /** Loads the newest messages unless they are there; `historyFailed` tells whether that went well. */
   async ensureHistory(): Promise<void> {
-    const { messages, sessions, channels, channelWindow } = this.setup;
+    const { sessions, channels, channelWindow } = this.#setup;
     // The list of conversations may not have come to this one yet.
-    if (!channels.channelOf(this.channelId)) void channelWindow.ensure([this.channelId]);
-    const load = ++this.#loads;
-    this.historyFailed.value = false;
-    this.historyLoading.value = !messages.isHistoryLoaded(this.channelId);
-    await sessions.activate(this.channelId);
-    if (this.disposed || load !== this.#loads) return;
-    const isLoaded = messages.isHistoryLoaded(this.channelId);
-    if (isLoaded) {
-      this.markReadIfNeeded({ force: true });
-      this.#inferReachedTop();
-    }
-    this.historyFailed.value = !isLoaded;
-    this.historyLoading.value = false;
+    if (!channels.channelOf(this.#channelId)) void channelWindow.ensure([this.#channelId]);
+    await this.#load(() => sessions.activate(this.#channelId));
+  }
+
+  /** Shows the session of a project, or the plain one; whether its messages came. Fails when it was refused. */
+  async showSession(scope: string): Promise<boolean> {
+    const { sessions } = this.#setup;
+    if (!(await sessions.switchSession(this.#channelId, scope)) || this.#disposed) return true;
+    await this.#load(() => sessions.performSessionSwitch(this.#channelId));
+    return this.#disposed || this.isHistoryLoaded;
+  }
+
+  /** The page says whether the member reads further up: then what they read stays, whatever was missed since. */
+  noteReadingBack(readsBack: boolean): void {
+    this.#setup.messages.noteReadingBack(this.#channelId, readsBack);
   }
 
   /** Whether a read mark went out; without `force` only when something is unread. */
   markReadIfNeeded({ force = false } = {}): boolean {
-    const { channels, readMarker } = this.setup;
-    const row = channels.channelOf(this.channelId);
+    const { channels, readMarker } = this.#setup;
+    const row = channels.channelOf(this.#channelId);
     const isUnread =
-      (row && (row.unreadCount > 0 || row.markedUnread)) || channels.isMentioned(this.channelId);
-    return (force || isUnread) && readMarker.markRead(this.channelId);
+      (row && (row.unreadCount > 0 || row.markedUnread)) || channels.isMentioned(this.#channelId);
+    return (force || isUnread) && readMarker.markRead(this.#channelId);
   }
 
   /** The loads of further pages answer whether messages came. */
   async loadOlderIfNeeded(): Promise<boolean> {
-    const { channelId, isWindowMode } = this;
-    const { messages, sessions } = this.setup;
-    if (isWindowMode) return this.#loadOlderWindow();
+    const { channelId, messages, sessions } = this.#setup;
+    if (this.isWindowMode) return this.#loadOlderWindow();
     const isIdle =
       this.olderState.value !== 'loading' && !this.reachedTop.value && !this.#isPausing;
     if (!isIdle || !messages.isHistoryLoaded(channelId)) return false;
@@ -113,66 +128,99 @@ export abstract class ChatHistory {
 
   async loadNewerIfNeeded(): Promise<boolean> {
     if (!this.isWindowMode) return false;
-    return !!(await this.#loadWindow((id) => this.setup.messages.loadNewerWindow(id)));
+    return !!(await this.#loadWindow((id) => this.#setup.messages.loadNewerWindow(id)));
   }
 
   /** Leaves the messages around one far back. */
   async returnToLatest(): Promise<void> {
-    const { messages } = this.setup;
-    messages.exitWindow(this.channelId);
+    const { messages } = this.#setup;
+    messages.exitWindow(this.#channelId);
     // The newest ones that are held stand when they can't be read again.
-    await messages.refetchHistory(this.channelId).catch(() => false);
+    await messages.refetchHistory(this.#channelId).catch(() => false);
   }
 
   /** The message is in the list when this answers "located"; to scroll there is the page's. */
   async locateToMessage(messageId: string): Promise<ChatLocateOutcome> {
-    const { channelId } = this;
-    const { messages, auth } = this.setup;
+    const channelId = this.#channelId;
+    const { messages, sessions, auth } = this.#setup;
     const userId = auth.value.memberId;
     const isIt = ({ id }: { id: string }) => id === messageId;
     if (!userId || !messages.isHistoryLoaded(channelId)) return 'failed';
     const locate = ++this.#locates;
+    const isOver = () => this.#disposed || locate !== this.#locates;
     if (messages.viewMessagesOf(channelId).some(isIt)) return 'located';
 
     const window = await messages
       .fetchContextWindow({ channelId, messageId, userId })
       .catch(() => undefined);
-    if (this.disposed || locate !== this.#locates) return 'superseded';
-    if (!window?.messages.some(isIt)) return 'failed';
+    if (isOver()) return 'superseded';
+    const target = window?.messages.find(isIt);
+    if (!window || !target) return 'failed';
+    const isShown = () => [undefined, scopeKeyOf(target)].includes(sessions.scopeOf(channelId));
+    if (!isShown()) {
+      const hasCome = await this.showSession(scopeKeyOf(target)).catch(() => false);
+      if (isOver()) return 'superseded';
+      return hasCome && isShown() ? this.locateToMessage(messageId) : 'failed';
+    }
     if (window.hasMoreAfter) {
       messages.enterWindow(channelId, window.messages);
     } else {
       messages.exitWindow(channelId);
       messages.prependHistory(channelId, window.messages);
     }
-    // A message of another session finds no place among the newest of this one.
-    return messages.viewMessagesOf(channelId).some(isIt) ? 'located' : 'failed';
-  }
-
-  /** The repository holds other messages than before. */
-  protected historyReset(): void {
-    this.#windowTopReached = false;
-    if (this.#oldestId !== this.#topId) this.reachedTop.value = false;
-    this.#inferReachedTop();
+    return 'located';
   }
 
   /** The key of the row above the messages. */
-  protected get topKey(): 'top-end' | 'top-status' | undefined {
+  get topKey(): 'top-end' | 'top-status' | undefined {
     if (this.isWindowMode || this.#oldestId === undefined) return undefined;
     if (this.reachedTop.value) return 'top-end';
     return this.olderState.value === 'idle' ? undefined : 'top-status';
   }
 
   dispose(): void {
-    this.disposed = true;
+    this.#disposed = true;
+    this.#unlisten();
     this.historyLoading.dispose();
     this.historyFailed.dispose();
     this.reachedTop.dispose();
     this.olderState.dispose();
   }
 
+  get #channelId(): string {
+    return this.#setup.channelId;
+  }
+
+  /** What fails is tried again as long as nothing newer is asked for. */
+  async #load(load: () => Promise<unknown>): Promise<void> {
+    const { reads } = this.#setup;
+    const turn = ++this.#loads;
+    this.historyFailed.value = false;
+    await reads.read(async () => {
+      if (this.#disposed || turn !== this.#loads) return;
+      const loading = load();
+      // Once it has failed, the member is told so until it works.
+      this.historyLoading.value = !this.historyFailed.value && !this.isHistoryLoaded;
+      await loading;
+      if (this.#disposed || turn !== this.#loads) return;
+      this.historyFailed.value = !this.isHistoryLoaded;
+      this.historyLoading.value = false;
+      if (this.historyFailed.value) throw new Error('the newest messages did not come');
+      this.markReadIfNeeded({ force: true });
+      this.#inferReachedTop();
+    });
+  }
+
+  /** The repository holds other messages than before. */
+  #onReset(): void {
+    if (this.isHistoryLoaded) this.historyFailed.value = false;
+    this.#windowTopReached = false;
+    if (this.#oldestId !== this.#topId) this.reachedTop.value = false;
+    this.#inferReachedTop();
+  }
+
   get #oldestId(): string | undefined {
-    return this.setup.messages.messagesOf(this.channelId)[0]?.id;
+    return this.#setup.messages.messagesOf(this.#channelId)[0]?.id;
   }
 
   get #isPausing(): boolean {
@@ -185,30 +233,30 @@ export abstract class ChatHistory {
 
   /** The session of a project that does not fill a page has no more than that. */
   #inferReachedTop(): void {
-    const { messages, sessions } = this.setup;
+    const { messages, sessions } = this.#setup;
     const isWhole =
       !this.reachedTop.value &&
       !this.isWindowMode &&
-      messages.isHistoryLoaded(this.channelId) &&
-      sessions.projectNameOf(this.channelId) !== undefined &&
-      messages.messagesOf(this.channelId).length < pageSize;
+      messages.isHistoryLoaded(this.#channelId) &&
+      sessions.projectNameOf(this.#channelId) !== undefined &&
+      messages.messagesOf(this.#channelId).length < pageSize;
     if (isWhole) this.#reachTop();
   }
 
   #reachTop(): void {
     this.#topId = this.#oldestId;
     this.reachedTop.value = true;
-    this.scheduleRebuild();
+    this.#setup.onTopChange();
   }
 
   #setOlderState(state: ChatOlderState): void {
     this.olderState.value = state;
-    this.scheduleRebuild();
+    this.#setup.onTopChange();
   }
 
   async #loadOlderWindow(): Promise<boolean> {
     if (this.#windowTopReached) return false;
-    const count = await this.#loadWindow((id) => this.setup.messages.loadOlderWindow(id));
+    const count = await this.#loadWindow((id) => this.#setup.messages.loadOlderWindow(id));
     if (count === 0) this.#windowTopReached = true;
     return !!count;
   }
@@ -219,7 +267,7 @@ export abstract class ChatHistory {
   ): Promise<number | undefined> {
     if (this.#isPausing) return undefined;
     try {
-      return await load(this.channelId);
+      return await load(this.#channelId);
     } catch {
       this.#pause();
       return undefined;

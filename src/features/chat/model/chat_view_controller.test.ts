@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { message, messages, settled } from '../../../data/testing/message_stand_ins';
 import { DmProjectSelection } from '../../../protocol/dm_project';
 import { GuideAgentLite } from '../../../protocol/guide_agent';
+import { ClientMsgRejectedEnvelope } from '../../../protocol/server_envelopes';
 import { TestChat } from '../testing/test_chat';
 import type { ChatViewDelta } from './chat_item_vms';
 import type { ChatViewController } from './chat_view_controller';
@@ -30,12 +31,12 @@ function deltasOf(chat: ChatViewController): string[] {
 
 test('opens a chat: loading, its messages, the read mark', async () => {
   const chat = world.open();
-  const opening = chat.ensureHistory();
-  expect(chat.historyLoading.value).toBe(true);
+  const opening = chat.history.ensureHistory();
+  expect(chat.history.historyLoading.value).toBe(true);
   await settled();
   await world.server.next().answer(messages(1, 3));
   await opening;
-  expect(chat.historyLoading.value).toBe(false);
+  expect(chat.history.historyLoading.value).toBe(false);
   expect(keysOf(chat)).toBe('sep-m1 msg-m1 msg-m2 msg-m3');
   expect(world.readMarks).toEqual(['c']);
 });
@@ -43,14 +44,14 @@ test('opens a chat: loading, its messages, the read mark', async () => {
 test('until the first page has come, only what the member writes shows', async () => {
   const chat = world.open();
   const deltas = deltasOf(chat);
-  const opening = chat.ensureHistory();
+  const opening = chat.history.ensureHistory();
   await settled();
   world.arrive(message('m4', 4));
   world.agentDoes('agent_a', { state: 'executing', busyChannelIds: ['c'] });
   await settled();
   expect([keysOf(chat), deltas]).toEqual(['', []]);
 
-  chat.send({ text: '在' });
+  chat.writing.send({ text: '在' });
   await settled();
   expect(keysOf(chat)).toContain('msg-local-');
   const [sent] = world.frames;
@@ -64,33 +65,36 @@ test('until the first page has come, only what the member writes shows', async (
 
 test('a chat that could not be loaded says so, and loads at the next try', async () => {
   const chat = world.open();
-  const opening = chat.ensureHistory();
+  const opening = chat.history.ensureHistory();
   await settled();
   await world.server.next().fail();
   await opening;
-  expect(chat.historyFailed.value).toBe(true);
-  const again = chat.ensureHistory();
-  expect(chat.historyFailed.value).toBe(false);
+  expect(chat.history.historyFailed.value).toBe(true);
+  const again = chat.history.ensureHistory();
+  expect(chat.history.historyFailed.value).toBe(false);
   await settled();
   await world.server.next().answer([]);
   await again;
-  expect([chat.historyFailed.value, chat.historyLoading.value]).toEqual([false, false]);
+  expect([chat.history.historyFailed.value, chat.history.historyLoading.value]).toEqual([
+    false,
+    false,
+  ]);
 });
 
 test('pages back until nothing is older', async () => {
   const chat = await world.openWith(messages(10, 12));
-  const paging = chat.loadOlderIfNeeded();
-  expect(await chat.loadOlderIfNeeded()).toBe(false);
+  const paging = chat.history.loadOlderIfNeeded();
+  expect(await chat.history.loadOlderIfNeeded()).toBe(false);
   expect(keysOf(chat)).toBe('top-status sep-m10 msg-m10 msg-m11 msg-m12');
   await world.server.next().answer(messages(8, 9));
   expect(await paging).toBe(true);
   expect(keysOf(chat)).toBe('sep-m8 msg-m8 msg-m9 msg-m10 msg-m11 msg-m12');
 
-  const last = chat.loadOlderIfNeeded();
+  const last = chat.history.loadOlderIfNeeded();
   await world.server.next().answer([]);
   expect(await last).toBe(false);
   expect(keysOf(chat)).toMatch(/^top-end sep-m8/);
-  expect(await chat.loadOlderIfNeeded()).toBe(false);
+  expect(await chat.history.loadOlderIfNeeded()).toBe(false);
   expect(world.server.asked).toEqual([]);
 
   // Reading the newest page again, as each reconnect does, brings nothing older.
@@ -102,14 +106,14 @@ test('pages back until nothing is older', async () => {
 
 test('after a failed page the next one waits, unless the member asks for it', async () => {
   const chat = await world.openWith(messages(10, 12));
-  const failing = chat.loadOlderIfNeeded();
+  const failing = chat.history.loadOlderIfNeeded();
   await world.server.next().fail();
   expect(await failing).toBe(false);
-  expect([chat.olderState.value, chat.keys.value[0]]).toEqual(['failed', 'top-status']);
+  expect([chat.history.olderState.value, chat.keys.value[0]]).toEqual(['failed', 'top-status']);
   vi.setSystemTime(noon + 2999);
-  await chat.loadOlderIfNeeded();
+  await chat.history.loadOlderIfNeeded();
   expect(world.server.asked).toEqual([]);
-  const retry = chat.retryOlder();
+  const retry = chat.history.retryOlder();
   await world.server.next().answer(messages(9, 9));
   expect(await retry).toBe(true);
 });
@@ -121,7 +125,7 @@ test.each([
   world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
   world.selection = DmProjectSelection.of({ hasOptions: true });
   const chat = await world.openWith(messages(10, 12));
-  const paging = chat.loadOlderIfNeeded();
+  const paging = chat.history.loadOlderIfNeeded();
   const older = world.server.next();
   await world.sessions.switchSession('c', 'p1');
   const switching = world.sessions.performSessionSwitch('c');
@@ -129,7 +133,7 @@ test.each([
   await switching;
   await land(older);
   expect(await paging).toBe(false);
-  expect(chat.olderState.value).toBe('idle');
+  expect(chat.history.olderState.value).toBe('idle');
   expect(chat.keys.value.slice(0, 2)).toEqual(['sep-m100', 'msg-m100']);
 });
 
@@ -164,14 +168,14 @@ test('a message of somebody else is told of once the rows are there', async () =
 test('a message of the member counts as new when it is written, not when the server has it', async () => {
   const chat = await world.openWith(messages(1, 3));
   const deltas = deltasOf(chat);
-  chat.saveDraft('hello');
-  const localId = chat.send({ text: ' hello ' });
+  chat.writing.saveDraft('hello');
+  const localId = chat.writing.send({ text: ' hello ' });
   await settled();
   expect(chat.messageRows.get(`msg-${localId}`)?.value).toMatchObject({
     senderKind: 'me',
     sendState: 'sending',
   });
-  expect(chat.initialDraft).toBe('');
+  expect(chat.writing.initialDraft).toBe('');
   const { text, clientMsgId } = world.frames[0] ?? { text: '', clientMsgId: '' };
   world.arrive(message('m9', noon, { senderId: 'me', text }), clientMsgId);
   await settled();
@@ -185,7 +189,7 @@ test('the messages of another session take no row of those that wait to be sent'
   world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
   world.selection = DmProjectSelection.of({ hasOptions: true });
   const chat = await world.openWith(messages(1, 3));
-  chat.send({ text: '在吗' });
+  chat.writing.send({ text: '在吗' });
   await settled();
   await world.sessions.switchSession('c', 'p1');
   const switching = world.sessions.performSessionSwitch('c');
@@ -235,10 +239,10 @@ test('while the app is away nothing is worked out; coming back tells of it once'
 test('goes to a message far back and on from there to the newest', async () => {
   const chat = await world.openWith(messages(500, 549));
   const deltas = deltasOf(chat);
-  const locating = chat.locateToMessage('m100');
+  const locating = chat.history.locateToMessage('m100');
   await world.server.next().answer({ messages: messages(90, 110), hasMoreAfter: true });
   expect(await locating).toBe('located');
-  expect(chat.isWindowMode).toBe(true);
+  expect(chat.history.isWindowMode).toBe(true);
   chat.setLocateHighlight('m100');
   await settled();
   expect(chat.messageRows.get('msg-m100')?.value.located).toBe(true);
@@ -249,14 +253,14 @@ test('goes to a message far back and on from there to the newest', async () => {
   await settled();
   expect(chat.messageRows.size).toBe(21);
 
-  const older = chat.loadOlderIfNeeded();
+  const older = chat.history.loadOlderIfNeeded();
   await world.server.next().answer([]);
-  expect([await older, await chat.loadOlderIfNeeded()]).toEqual([false, false]);
-  const newer = chat.loadNewerIfNeeded();
+  expect([await older, await chat.history.loadOlderIfNeeded()]).toEqual([false, false]);
+  const newer = chat.history.loadNewerIfNeeded();
   await world.server.next().answer(messages(111, 160));
   expect(await newer).toBe(true);
 
-  const returning = chat.returnToLatest();
+  const returning = chat.history.returnToLatest();
   await world.server.next().answer(messages(501, 550));
   await returning;
   expect(chat.keys.value.at(-1)).toBe('msg-m550');
@@ -265,28 +269,84 @@ test('goes to a message far back and on from there to the newest', async () => {
 
 test('of two messages to go to, only the last counts', async () => {
   const chat = await world.openWith(messages(500, 549));
-  const first = chat.locateToMessage('m100');
-  const second = chat.locateToMessage('m200');
+  const first = chat.history.locateToMessage('m100');
+  const second = chat.history.locateToMessage('m200');
   await world.server.next().answer({ messages: messages(90, 110), hasMoreAfter: true });
   await world.server.next().answer({ messages: messages(190, 210), hasMoreAfter: true });
   expect([await first, await second]).toEqual(['superseded', 'located']);
-  expect(await chat.locateToMessage('m201')).toBe('located');
+  expect(await chat.history.locateToMessage('m201')).toBe('located');
+});
+
+test('a message that is gone is not located', async () => {
+  const chat = await world.openWith(messages(500, 549));
+  const locating = chat.history.locateToMessage('m100');
+  await world.server.next().answer({ messages: messages(90, 99), hasMoreAfter: true });
+  expect(await locating).toBe('failed');
+  expect(chat.history.isWindowMode).toBe(false);
 });
 
 test.each([
-  ['is gone', { messages: messages(90, 99), hasMoreAfter: true }],
-  [
-    'belongs to another session',
-    { messages: messages(90, 110, { projectKey: 'p1' }), hasMoreAfter: false },
-  ],
-])('a message that %s is not located', async (_, context) => {
+  ['among the newest', 'm200', 'sep-m151'],
+  ['far back', 'm100', 'sep-m90'],
+])('a message %s of another session is located there', async (_, id, firstKey) => {
   world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
   world.selection = DmProjectSelection.of({ hasOptions: true });
   const chat = await world.openWith(messages(500, 549));
-  const locating = chat.locateToMessage('m100');
-  await world.server.next().answer(context);
-  expect(await locating).toBe('failed');
-  expect(chat.isWindowMode).toBe(false);
+  const ofProject = { projectKey: 'p1' };
+  const around = { messages: messages(90, 110, ofProject), hasMoreAfter: true };
+  const recent = { messages: messages(190, 200, ofProject), hasMoreAfter: false };
+  const locating = chat.history.locateToMessage(id);
+  await world.server.next().answer(id === 'm100' ? around : recent);
+  await world.server.next().answer(messages(151, 200, ofProject));
+  if (id === 'm100') await world.server.next().answer(around);
+  expect(await locating).toBe('located');
+  expect([world.sessions.scopeOf('c'), chat.keys.value[0]]).toEqual(['p1', firstKey]);
+});
+
+test('a session that does not load says so, and is tried again', async () => {
+  world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
+  world.selection = DmProjectSelection.of({ hasOptions: true });
+  const chat = await world.openWith(messages(1, 3));
+  const switching = chat.history.showSession('p1');
+  await settled();
+  await world.server.next().fail();
+  expect(await switching).toBe(false);
+  expect([chat.keys.value, chat.history.historyFailed.value]).toEqual([[], true]);
+  await vi.advanceTimersByTimeAsync(1000);
+  await settled();
+  await world.server.next().answer(messages(5, 6, { projectKey: 'p1' }));
+  expect(chat.history.historyFailed.value).toBe(false);
+  expect(chat.keys.value.at(-1)).toBe('msg-m6');
+});
+
+test('who reads further up keeps the place when more than a page was missed', async () => {
+  const chat = await world.openWith(messages(1, 50));
+  chat.history.noteReadingBack(true);
+  world.messages.invalidateHistory();
+  const refetch = world.messages.refetchHistory('c');
+  await world.server.next().answer(messages(101, 150));
+  await refetch;
+  await settled();
+  expect(chat.history.isWindowMode).toBe(true);
+  expect(chat.keys.value.slice(-1)).toEqual(['msg-m50']);
+  const newer = chat.history.loadNewerIfNeeded();
+  await world.server.next().answer(messages(51, 100));
+  expect(await newer).toBe(true);
+  const last = chat.history.loadNewerIfNeeded();
+  await world.server.next().answer(messages(101, 149));
+  await last;
+  await settled();
+  expect([chat.history.isWindowMode, chat.messageRows.size]).toEqual([false, 150]);
+});
+
+test('a refused message leaves its chat where the list had it', async () => {
+  const before = message('m3', 3);
+  world.setRow({ lastMessage: before, lastActiveTs: 3 });
+  const chat = await world.openWith([...messages(1, 2), before]);
+  chat.writing.send({ text: '不行' });
+  expect(world.channels.channelOf('c')?.lastActiveTs).toBe(noon);
+  world.messages.applyRejected(ClientMsgRejectedEnvelope.of({ channelId: 'c' }));
+  expect(world.channels.channelOf('c')).toMatchObject({ lastMessage: before, lastActiveTs: 3 });
 });
 
 test('a reconnect reads the chat on top; one below catches up when that is closed', async () => {
@@ -304,8 +364,8 @@ test('a reconnect reads the chat on top; one below catches up when that is close
 test('a closed chat lets go of everything', async () => {
   const below = world.open('d');
   const chat = await world.openWith(messages(1, 3));
-  const loading = chat.loadOlderIfNeeded();
-  const locating = chat.locateToMessage('m0');
+  const loading = chat.history.loadOlderIfNeeded();
+  const locating = chat.history.locateToMessage('m0');
   const deltas = deltasOf(chat);
   below.dispose();
   chat.dispose();
@@ -336,11 +396,11 @@ test('after another model is chosen, the message that failed can be sent again o
   const berr = () => chat.messageRows.get('msg-e')?.value.berr;
   await settled();
   expect(berr()).toEqual({ kind: 'user', isActive: true });
-  expect(chat.resendBerrTrigger('e')).toBeUndefined();
-  expect(chat.applyBerrSwitched('gone', 'M')).toBe('none');
-  expect(chat.applyBerrSwitched('e', 'M')).toBe('resend');
-  expect(chat.resendBerrTrigger('e')).toBeDefined();
-  expect(chat.resendBerrTrigger('e')).toBeUndefined();
+  expect(chat.billing.resendBerrTrigger('e')).toBeUndefined();
+  expect(chat.billing.applyBerrSwitched('gone', 'M')).toBe('none');
+  expect(chat.billing.applyBerrSwitched('e', 'M')).toBe('resend');
+  expect(chat.billing.resendBerrTrigger('e')).toBeDefined();
+  expect(chat.billing.resendBerrTrigger('e')).toBeUndefined();
   expect(world.frames.map(({ text }) => text)).toEqual(['写一首诗']);
   await settled();
   expect(berr()?.disposal).toMatchObject({ kind: 'resent', modelName: 'M' });
@@ -357,7 +417,10 @@ test.each([
 ])('a picture of %i bytes is sent as "%s"', async (size, msgType) => {
   const chat = await world.openWith([]);
   const file = { size, type: 'image/png', slice: () => file } as unknown as File;
-  const localId = chat.sendImage({ file, name: 'a.png', mime: 'image/png' }, { text: 'look' });
+  const localId = chat.writing.sendImage(
+    { file, name: 'a.png', mime: 'image/png' },
+    { text: 'look' },
+  );
   await settled();
   const row = chat.messageRows.get(`msg-${localId}`)?.value;
   expect(row?.message).toMatchObject({ msgType, text: 'look', media: { name: 'a.png', size } });

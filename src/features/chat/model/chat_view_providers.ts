@@ -18,6 +18,7 @@ export const openChatView: Provider<(channelId: string) => ChatViewController> =
       sessions: ref.get(DataProviders.chatSessionStore),
       sendQueue: ref.get(DataProviders.sendQueue),
       readMarker: ref.get(DataProviders.readMarker),
+      reads: ref.get(DataProviders.steadyReads),
       resync: ref.get(DataProviders.resyncCoordinator),
     }),
 );

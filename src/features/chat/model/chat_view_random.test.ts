@@ -53,7 +53,7 @@ class Run {
     () => this.world.write(this.#recent.id, ++this.#seq, 'x', this.#random() < 0.2),
     () => this.world.write(this.#recent.id, ++this.#seq, 'x'),
     () => this.#confirm(),
-    () => this.#chat?.send({ text: 'hello' }),
+    () => this.#chat?.writing.send({ text: 'hello' }),
     () =>
       this.#change(({ id }) => {
         const recalled = { channelId: 'c', messageId: id, byId: 'li', byName: 'x' };

@@ -3,6 +3,7 @@ import type { ChannelMemberDirectory } from '../../../data/channels/channel_memb
 import type { ChannelRepository } from '../../../data/channels/channel_repository';
 import type { ChannelWindow } from '../../../data/channels/channel_window';
 import type { ResyncCoordinator } from '../../../data/link/resync_coordinator';
+import type { SteadyReads } from '../../../data/link/steady_reads';
 import type { ChatSessionStore } from '../../../data/messages/chat_session_store';
 import type { MessageRepository } from '../../../data/messages/message_repository';
 import type { ReadMarker } from '../../../data/messages/read_marker';
@@ -23,6 +24,7 @@ export interface ChatViewSetup {
   readonly sendQueue: Pick<SendQueue, 'send' | 'sendMedia' | 'retry'>;
   readonly readMarker: Pick<ReadMarker, 'markRead'>;
   readonly resync: Pick<ResyncCoordinator, 'activeChannelSource' | 'refreshMyAgents'>;
+  readonly reads: Pick<SteadyReads, 'read'>;
   readonly auth: ValueListenable<SignedInMember>;
 }
 

@@ -18,7 +18,7 @@ import { HistoryStatus } from './top_row';
 /** The list of messages and what floats over it. */
 export function ConversationList({ conversation }: { conversation: OpenConversation }) {
   const { chat, scroll, locator } = conversation;
-  const inWindow = useRead(chat.keys, () => chat.isWindowMode);
+  const inWindow = useRead(chat.keys, () => chat.history.isWindowMode);
   const isEmpty = useRead(chat.keys, () => chat.keys.value.length === 0);
   const [hasWaited, setHasWaited] = useState(false);
   const composer = useValue(conversation.composer);
@@ -46,7 +46,7 @@ export function ConversationList({ conversation }: { conversation: OpenConversat
         label={inWindow ? '回到最新' : news}
         emphasis={!inWindow}
         onClick={() => {
-          if (inWindow) void chat.returnToLatest();
+          if (inWindow) void chat.history.returnToLatest();
           scroll.toNewest();
         }}
       />
@@ -65,9 +65,9 @@ function NoMessages({
   onWait: () => void;
   onPrompt: (text: string) => void;
 }) {
-  const isLoading = useValue(chat.historyLoading);
-  const hasFailed = useValue(chat.historyFailed);
-  const isLoaded = useRead(chat.historyLoading, () => chat.isHistoryLoaded);
+  const isLoading = useValue(chat.history.historyLoading);
+  const hasFailed = useValue(chat.history.historyFailed);
+  const isLoaded = useRead(chat.history.historyLoading, () => chat.history.isHistoryLoaded);
   if (isLoaded && !isLoading) return <ChatEmptyGuide chat={chat} onPrompt={onPrompt} />;
   return (
     <div className={styles.empty}>
@@ -76,7 +76,7 @@ function NoMessages({
           <KelvoSpinLoader size={20} />
         </ArriveFade>
       )}
-      {hasFailed && <HistoryStatus failed onRetry={() => void chat.ensureHistory()} />}
+      {hasFailed && <HistoryStatus failed onRetry={() => void chat.history.ensureHistory()} />}
     </div>
   );
 }

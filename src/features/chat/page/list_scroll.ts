@@ -2,6 +2,7 @@ import { afterFrame } from '../../../core/after_frame';
 import { Emitter, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { MotionDriver } from '../../../motion/motion_driver';
 import * as MotionTokens from '../../../motion/motion_tokens';
+import type { ChatHistory } from '../model/chat_history';
 import type { ChatViewDelta } from '../model/chat_item_vms';
 import type { ChatViewController } from '../model/chat_view_controller';
 
@@ -12,10 +13,9 @@ const touchPause = 150;
 /** In views: farther than this, the list jumps instead of running past. */
 const farAway = 1.5;
 
-type ScrolledChat = Pick<
-  ChatViewController,
-  'keys' | 'deltas' | 'isWindowMode' | 'markReadIfNeeded'
->;
+interface ScrolledChat extends Pick<ChatViewController, 'keys' | 'deltas'> {
+  readonly history: Pick<ChatHistory, 'isWindowMode' | 'markReadIfNeeded' | 'noteReadingBack'>;
+}
 
 /**
  * Where the conversation stands. The scroller is turned round (`column-reverse`): its offset counts from the
@@ -51,7 +51,7 @@ export class ListScroll {
     this.#chat = chat;
     this.startOffset = startOffset;
     this.#lastOffset = startOffset;
-    this.#inWindow = chat.isWindowMode;
+    this.#inWindow = chat.history.isWindowMode;
     this.#following = !this.#inWindow && startOffset <= followRange;
   }
 
@@ -200,6 +200,7 @@ export class ListScroll {
 
   #follow(following: boolean): void {
     this.#following = following;
+    this.#chat.history.noteReadingBack(!following);
     if (following) this.#anchor = undefined;
     // Where it follows, the browser must not hold the list in its place.
     this.#scroller?.toggleAttribute('data-following', following);
@@ -207,7 +208,7 @@ export class ListScroll {
 
   #allRead(): void {
     this.unreadBelow.value = 0;
-    this.#chat.markReadIfNeeded();
+    this.#chat.history.markReadIfNeeded();
   }
 
   #onMove(): void {
@@ -250,7 +251,7 @@ export class ListScroll {
   }
 
   #onDelta({ type, appendedIsMine, missed = 0 }: ChatViewDelta): void {
-    const { isWindowMode } = this.#chat;
+    const { isWindowMode } = this.#chat.history;
     if (isWindowMode !== this.#inWindow) {
       this.#inWindow = isWindowMode;
       this.unreadBelow.value = 0;

@@ -146,7 +146,7 @@ test('around a message far back, newer ones come in below without moving the lis
   await expect
     .poll(() => world.server.asked.map(({ call }) => call))
     .toContain('fetchMessagesAfter');
-  expect([chat.isWindowMode, Math.abs(scroll.offset)]).toEqual([true, 0]);
+  expect([chat.history.isWindowMode, Math.abs(scroll.offset)]).toEqual([true, 0]);
   const before = topOf('msg-m1030');
   const newer = world.server.asked.find(({ call }) => call === 'fetchMessagesAfter');
   await newer?.answer(messages(1031, 1060));

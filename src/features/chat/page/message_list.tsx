@@ -49,7 +49,7 @@ export function MessageList({
   // As long as nobody has moved the list, only what is on screen is there; most conversations are read so.
   const [moved, setMoved] = useState(false);
   useEffect(() => scroll.onceMoved(() => startTransition(() => setMoved(true))), [scroll]);
-  const inWindow = useRead(chat.keys, () => chat.isWindowMode);
+  const inWindow = useRead(chat.keys, () => chat.history.isWindowMode);
   if (!moved && (inWindow || wanted !== undefined)) setMoved(true);
   const screenFrom = endBlocksFrom(blocks, height + scroll.startOffset, (key) =>
     leastHeightOf(chat, key),
@@ -102,11 +102,13 @@ export function MessageList({
         // Under another page nothing is near.
         if (near || oldest.scroller.checkVisibility()) scroll.contentAbove.value = !near;
       }),
-      loadAtEdge({ ...oldest, range: pagingRange }, () => chat.loadOlderIfNeeded()),
+      loadAtEdge({ ...oldest, range: pagingRange }, () => chat.history.loadOlderIfNeeded()),
     ];
     if (inWindow) {
       const newest = { scroller: scroller.current, edge: end.current };
-      stops.push(loadAtEdge({ ...newest, range: pagingRange }, () => chat.loadNewerIfNeeded()));
+      stops.push(
+        loadAtEdge({ ...newest, range: pagingRange }, () => chat.history.loadNewerIfNeeded()),
+      );
     }
     return () => {
       for (const stop of stops) stop();

@@ -1,5 +1,6 @@
 import { afterFrame } from '../../../core/after_frame';
 import { ValueNotifier } from '../../../core/notifier';
+import type { ChatHistory } from '../model/chat_history';
 import { messageKeyOf } from '../model/chat_row_list';
 import type { ChatViewController } from '../model/chat_view_controller';
 import type { ListScroll } from './list_scroll';
@@ -10,7 +11,9 @@ const highlightTime = 2100;
 const mostFrames = 30;
 
 interface LocatorSetup {
-  readonly chat: Pick<ChatViewController, 'locateToMessage' | 'setLocateHighlight'>;
+  readonly chat: Pick<ChatViewController, 'setLocateHighlight'> & {
+    readonly history: Pick<ChatHistory, 'locateToMessage'>;
+  };
   readonly scroll: ListScroll;
   readonly onFailure: () => void;
 }
@@ -39,7 +42,7 @@ export class MessageLocator {
     clearTimeout(this.#highlight);
     chat.setLocateHighlight(undefined);
     this.loading.value = true;
-    const outcome = await chat.locateToMessage(messageId);
+    const outcome = await chat.history.locateToMessage(messageId);
     if (isOver()) return;
     this.loading.value = false;
     if (outcome !== 'located') {

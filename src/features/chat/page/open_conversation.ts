@@ -75,7 +75,7 @@ export class OpenConversation implements ChatPageSeam {
     await this.#opening;
     if (messageId === undefined || this.#disposed) return;
     // The page says by itself that nothing could be loaded; a later wish needs an answer of its own.
-    if (isFirst && this.chat.historyFailed.value) return;
+    if (isFirst && this.chat.history.historyFailed.value) return;
     await this.locate(messageId);
   }
 
@@ -123,8 +123,8 @@ export class OpenConversation implements ChatPageSeam {
     const mark = isTimed ? timing.begin('chat.open') : undefined;
     // They name people better; the conversation does without.
     contacts.ensureLoaded().catch(() => {});
-    await this.chat.ensureHistory();
-    if (this.#disposed || this.chat.historyFailed.value) mark?.cancel();
+    await this.chat.history.ensureHistory();
+    if (this.#disposed || this.chat.history.historyFailed.value) mark?.cancel();
     else mark?.end();
   }
 

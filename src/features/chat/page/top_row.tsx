@@ -9,10 +9,12 @@ import styles from './top_row.module.css';
 
 /** Above the oldest message: more is on its way, or there is no more. */
 export function TopRow({ chat, atEnd }: { chat: ChatViewController; atEnd: boolean }) {
-  const older = useValue(chat.olderState);
+  const older = useValue(chat.history.olderState);
   const [wasAtEnd] = useState(atEnd);
   if (atEnd) return <SessionStart chat={chat} arrive={!wasAtEnd} />;
-  return <HistoryStatus failed={older === 'failed'} onRetry={() => void chat.retryOlder()} />;
+  return (
+    <HistoryStatus failed={older === 'failed'} onRetry={() => void chat.history.retryOlder()} />
+  );
 }
 
 export function HistoryStatus({ failed, onRetry }: { failed: boolean; onRetry: () => void }) {
@@ -41,7 +43,7 @@ export function HistoryStatus({ failed, onRetry }: { failed: boolean; onRetry: (
 /** It fades in where older messages were waited for. */
 function SessionStart({ chat, arrive }: { chat: ChatViewController; arrive: boolean }) {
   const project = chat.sessionProjectName;
-  const since = useRead(chat.keys, () => chat.firstMessageTs);
+  const since = useRead(chat.keys, () => chat.history.firstMessageTs);
   return (
     <ArriveFade arrive={arrive} className={styles.start}>
       会话开始

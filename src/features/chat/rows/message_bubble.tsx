@@ -27,7 +27,7 @@ export function MessageBubble({
   const page = useChatPage();
   const [wasUnsent] = useState(sendState !== undefined);
   const retry = () => {
-    chat.retry(id);
+    chat.writing.retry(id);
     // There it arrives, wherever it stood.
     page.sendToBottom();
   };

@@ -1,8 +1,10 @@
 import type { ComponentType } from 'react';
 import type { Listenable } from '../../../core/notifier';
 import type { Message } from '../../../protocol/message';
+import type { ChatBerrDisposals } from '../model/chat_berr_disposals';
 import type { ChatMessageVm } from '../model/chat_item_vms';
 import type { ChatViewController } from '../model/chat_view_controller';
+import type { ChatWriting } from '../model/chat_writing';
 
 /** What message rows need of the open chat; the page's `ChatViewController` has it. */
 export type ChatOfRows = Pick<
@@ -13,11 +15,10 @@ export type ChatOfRows = Pick<
   | 'sessionProjectName'
   | 'displayNameOf'
   | 'menuGroupsFor'
-  | 'retry'
   | 'applyPeerModel'
-  | 'applyBerrSwitched'
-  | 'resendBerrTrigger'
 > & {
+  readonly writing: Pick<ChatWriting, 'retry'>;
+  readonly billing: Pick<ChatBerrDisposals, 'applyBerrSwitched' | 'resendBerrTrigger'>;
   /** Tells when `isDm` becomes known. */
   readonly header: Listenable;
 };

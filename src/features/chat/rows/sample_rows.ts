@@ -56,10 +56,9 @@ export function sampleChat(chat: Partial<ChatOfRows> = {}): ChatOfRows {
         peerIsAgent: peerId?.startsWith('agent_') ?? false,
         nowMs: message.ts,
       }),
-    retry: () => {},
+    writing: { retry: () => {} },
     applyPeerModel: () => {},
-    applyBerrSwitched: () => 'none',
-    resendBerrTrigger: () => undefined,
+    billing: { applyBerrSwitched: () => 'none', resendBerrTrigger: () => undefined },
     ...chat,
   };
 }

@@ -1,9 +1,8 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
-import type { ChatSessionStore } from '../../../data/messages/chat_session_store';
+import type { ChatHistory } from '../model/chat_history';
 
 interface SessionChoice {
-  readonly channelId: string;
-  readonly sessions: Pick<ChatSessionStore, 'switchSession' | 'performSessionSwitch'>;
+  readonly history: Pick<ChatHistory, 'showSession'>;
   /** Whether anybody still looks at the conversation. */
   readonly isShown: () => boolean;
   readonly tell: (text: string) => void;
@@ -11,16 +10,13 @@ interface SessionChoice {
 
 /** Has the conversation show the session of a project, or the everyday one; failures are told. */
 export async function chooseSession(scope: string, choice: SessionChoice): Promise<void> {
-  const { channelId, sessions, isShown } = choice;
   const tell = (text: string) => {
-    if (isShown()) choice.tell(text);
+    if (choice.isShown()) choice.tell(text);
   };
   try {
-    if (!(await sessions.switchSession(channelId, scope)) || !isShown()) return;
+    const hasCome = await choice.history.showSession(scope);
+    if (!hasCome) tell('会话已切换，历史拉取失败，重进会话可重试');
   } catch (error) {
-    return tell(KelvoApiError.textOf(error, '切换会话失败，请重试'));
-  }
-  if (!(await sessions.performSessionSwitch(channelId))) {
-    tell('会话已切换，历史拉取失败，重进会话可重试');
+    tell(KelvoApiError.textOf(error, '切换会话失败，请重试'));
   }
 }

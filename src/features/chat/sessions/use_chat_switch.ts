@@ -23,7 +23,6 @@ export function useChatSwitch(
   const menu = useAttachSheet();
   const { metrics } = useOverlayHost();
   const channels = useProvider(DataProviders.channelRepository);
-  const sessions = useProvider(DataProviders.chatSessionStore);
   const openOther = useOtherChat();
   const isShown = useIsShown();
   const asking = useRef(false);
@@ -36,7 +35,7 @@ export function useChatSwitch(
     if (!choice || !isShown()) return;
     if ('scope' in choice) {
       const tell = (text: string) => page.hint(text);
-      void chooseSession(choice.scope, { channelId, sessions, isShown, tell });
+      void chooseSession(choice.scope, { history: chat.history, isShown, tell });
       return;
     }
     const guide = channels.guideAgents.find(({ id }) => id === choice.agentId);

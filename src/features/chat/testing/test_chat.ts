@@ -1,6 +1,7 @@
 import { ValueNotifier } from '../../../core/notifier';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
+import { SteadyReads } from '../../../data/link/steady_reads';
 import { ChatSessionStore } from '../../../data/messages/chat_session_store';
 import { MessageRepository } from '../../../data/messages/message_repository';
 import { SendQueue } from '../../../data/messages/send_queue';
@@ -101,6 +102,7 @@ export class TestChat {
       contacts,
       sessions,
       resync,
+      reads: new SteadyReads(),
       readMarker: { markRead: (id) => this.readMarks.push(id) > 0 },
       sendQueue: new SendQueue({
         memberId: () => 'me',
@@ -117,7 +119,7 @@ export class TestChat {
   /** Opens the chat with these as its newest messages. */
   async openWith(history: readonly Message[]): Promise<ChatViewController> {
     const chat = this.open();
-    const loading = chat.ensureHistory();
+    const loading = chat.history.ensureHistory();
     await settled();
     await this.server.next().answer(history);
     await loading;

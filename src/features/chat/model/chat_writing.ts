@@ -1,0 +1,70 @@
+import type { PickedMediaFile } from '../../../data/media/media_capture_gateway';
+import type { ChatViewSetup } from './chat_view_setup';
+
+/** Larger pictures are sent as files. */
+const largestImage = 52_428_800;
+
+interface OutgoingWords {
+  readonly text: string;
+  readonly mentions?: readonly string[];
+  readonly replyToId?: string;
+}
+
+/**
+ * What the member writes in an open chat. It shows at once, and leaves the messages around one far back. A send gives
+ * the local id of the message; undefined when nothing was sent.
+ */
+export class ChatWriting {
+  readonly #setup: Pick<ChatViewSetup, 'channelId' | 'messages' | 'channels' | 'sendQueue'>;
+
+  constructor(setup: Pick<ChatViewSetup, 'channelId' | 'messages' | 'channels' | 'sendQueue'>) {
+    this.#setup = setup;
+  }
+
+  send({ text, mentions, replyToId }: OutgoingWords): string | undefined {
+    const { channelId, messages, channels, sendQueue } = this.#setup;
+    const words = text.trim();
+    if (!words) return undefined;
+    messages.exitWindow(channelId);
+    const localId = sendQueue.send({ channelId, text: words, mentions, replyToId });
+    if (localId) channels.setDraft(channelId, '');
+    return localId;
+  }
+
+  sendImage(image: PickedMediaFile, caption?: OutgoingWords): string | undefined {
+    const { channelId, messages, sendQueue } = this.#setup;
+    messages.exitWindow(channelId);
+    const msgType = image.file.size <= largestImage ? 'image' : 'file';
+    return sendQueue.sendMedia({
+      ...image,
+      ...caption,
+      channelId,
+      msgType,
+      capWarm: true,
+    });
+  }
+
+  sendVoice(sound: File): string | undefined {
+    const { channelId, messages, sendQueue } = this.#setup;
+    messages.exitWindow(channelId);
+    return sendQueue.sendMedia({
+      channelId,
+      file: sound,
+      name: sound.name,
+      msgType: 'file',
+    });
+  }
+
+  /** Sends a failed message again. */
+  retry(messageId: string): void {
+    this.#setup.sendQueue.retry(this.#setup.channelId, messageId);
+  }
+
+  get initialDraft(): string {
+    return this.#setup.channels.draftOf(this.#setup.channelId);
+  }
+
+  saveDraft(text: string): void {
+    this.#setup.channels.setDraft(this.#setup.channelId, text.trim() ? text : '');
+  }
+}
