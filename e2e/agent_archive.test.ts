@@ -50,6 +50,26 @@ test('an owner switches the agent off, after a failure, and moves it to another 
   expect([hostingEnabled, hostDeviceId]).toEqual([false, 'dev_laptop']);
 });
 
+test('a tool that the owner has forbidden stays forbidden when an older answer comes late', async () => {
+  const { faults, world } = app.server;
+  world.agent('agent_aqi').hostingEnabled = true;
+  const page = await openArchive('agent_aqi');
+  const deliver = faults.hold('PATCH /api/agents/:agentId', 1);
+  await page.getByRole('switch', { name: '在线服务' }).tap();
+  await page.getByText('正在停用…').waitFor();
+  await page.getByText('工具', { exact: true }).tap();
+  const commands = page.getByRole('switch', { name: '执行命令' });
+  await commands.tap();
+  await page.getByText('已关闭「执行命令」').waitFor();
+  deliver();
+  await page.getByText('在线服务已停用，Agent 下线休息').waitFor();
+  await page.getByRole('switch', { name: '读取文件' }).tap();
+  await page.getByText('已关闭「读取文件」').waitFor();
+  expect(await commands.getAttribute('aria-checked')).toBe('false');
+  const { allowedTools } = world.agent('agent_aqi');
+  expect(allowedTools).not.toContain('bash');
+});
+
 test('a job is cancelled with a swipe, and the agent deleted for good', async () => {
   const { world } = app.server;
   const page = await openArchive('agent_aqi');

@@ -5,8 +5,7 @@ import { OnDemand, ViewOnDemand } from '../../widgets/on_demand';
 import type { AgentArchiveCell } from './archive/agent_archive_cell';
 
 export interface AgentPageProps {
-  readonly agentId: string;
-  /** Shared with the agent's archive page. */
+  /** The agent, shared with its archive page. */
   readonly cell: AgentArchiveCell;
 }
 

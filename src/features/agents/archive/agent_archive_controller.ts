@@ -5,7 +5,7 @@ import { type AgentArchiveView, type AgentPatch, isOwnedBy } from '../../../prot
 import * as AgentThinkingLevels from '../../../protocol/agent_thinking_levels';
 import type { DeviceView } from '../../../protocol/device';
 import type { AgentModelView } from '../../../protocol/model';
-import type { AgentArchiveCell } from './agent_archive_cell';
+import { AgentArchiveCell } from './agent_archive_cell';
 import { type ArchiveOutcome, done, failure } from './archive_outcome';
 import { PendingChange } from './pending_change';
 
@@ -46,7 +46,7 @@ const friendErrors: Readonly<Record<string, string>> = {
  */
 export class AgentArchiveController {
   readonly status = new ValueNotifier<AgentArchiveStatus>('loading');
-  readonly cell: AgentArchiveCell = new ValueNotifier<AgentArchiveView | undefined>(undefined);
+  readonly cell: AgentArchiveCell;
   readonly friendAction = new ValueNotifier<ArchiveFriendAction>('checking');
   readonly hosting = new PendingChange<boolean>();
   readonly projectManage = new PendingChange<boolean>();
@@ -59,6 +59,7 @@ export class AgentArchiveController {
 
   constructor(setup: ArchiveSetup) {
     this.#setup = setup;
+    this.cell = new AgentArchiveCell(setup.agentId, setup.client);
   }
 
   get agentId(): string {
@@ -78,7 +79,7 @@ export class AgentArchiveController {
   async load(): Promise<void> {
     if (this.status.value === 'loaded') return;
     try {
-      this.cell.value = await this.#setup.client.getAgentArchive(this.agentId);
+      await this.cell.read();
     } catch {
       this.status.value = 'error';
       return;
@@ -88,11 +89,8 @@ export class AgentArchiveController {
     this.friendAction.value = isFriend ? 'message' : 'add';
   }
 
-  /** Reads the record again; one that has been changed meanwhile is newer. */
   async refreshSilently(): Promise<void> {
-    const { value: before } = this.cell;
-    const agent = await this.#setup.client.getAgentArchive(this.agentId).catch(() => undefined);
-    if (agent && before && this.cell.value === before) this.cell.value = agent;
+    if (this.cell.value) await this.cell.read().catch(() => {});
   }
 
   /** The member's friends are not the same any more. */
@@ -157,9 +155,7 @@ export class AgentArchiveController {
 
   /** The agent has another model now. */
   applyModelUpdate(model: AgentModelView): void {
-    const { value: agent } = this.cell;
-    if (!agent) return;
-    this.cell.value = { ...agent, model };
+    this.cell.change({ model });
     // What the model can do comes only with the whole record.
     void this.refreshSilently();
   }
@@ -188,9 +184,7 @@ export class AgentArchiveController {
       const { client } = this.#setup;
       const upload = { file, name: 'avatar.png', userId: this.viewerId };
       const { url: avatar } = await client.uploadFile(upload);
-      const agent = await client.updateAgent(this.agentId, { avatar });
-      if (agent.avatar) await this.#warm(agent.avatar);
-      this.cell.value = agent;
+      await this.cell.save({ avatar }, (agent) => this.#warm(agent.avatar));
       return done('已保存');
     } catch (error) {
       return failure(error, '换头像失败');
@@ -216,12 +210,7 @@ export class AgentArchiveController {
   ): Promise<ArchiveOutcome | undefined> {
     if (!this.cell.value || change.running) return undefined;
     try {
-      const agent = await change.run(target, async () => {
-        const saved = await this.#setup.client.updateAgent(this.agentId, patch);
-        // Before the change ends: the old value must not show in between.
-        this.cell.value = saved;
-        return saved;
-      });
+      const agent = await change.run(target, () => this.cell.save(patch));
       return done(tell(agent));
     } catch (error) {
       return failure(error, otherwise);
@@ -229,7 +218,8 @@ export class AgentArchiveController {
   }
 
   /** Until the new picture is there the old one stays, though not for ever. */
-  async #warm(picture: string): Promise<void> {
+  async #warm(picture: string | undefined): Promise<void> {
+    if (!picture) return;
     const enough = new Promise((resolve) => setTimeout(resolve, longestWarming));
     await Promise.race([this.#setup.warmPicture(picture).catch(() => {}), enough]);
   }

@@ -44,14 +44,14 @@ export function ArchiveLinks({ controller, agent, pages }: LinksProps) {
         title="工具"
         subtitle="它能调用的工具与权限"
         divided
-        onClick={() => pages.openAgentTools(stack, { agentId, cell })}
+        onClick={() => pages.openAgentTools(stack, { cell })}
       />
       <Link
         kind="fileText"
         title="角色设定"
         subtitle="它的人设与做事规则"
         divided
-        onClick={() => pages.openAgentPrompt(stack, { agentId, cell })}
+        onClick={() => pages.openAgentPrompt(stack, { cell })}
       />
     </KelvoGroupSection>
   );

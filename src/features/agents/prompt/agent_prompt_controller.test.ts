@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
-import { ValueNotifier } from '../../../core/notifier';
 import { AgentArchiveView, type AgentPatch } from '../../../protocol/agent_archive';
+import { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { AgentPromptController } from './agent_prompt_controller';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const agentWith = (prompt: string, id = 'a', owner = 'me') =>
-  AgentArchiveView.fromJson({ id, prompt, owner: { id: owner } });
+const agentWith = (prompt: string, owner = 'me') =>
+  AgentArchiveView.fromJson({ id: 'a', prompt, owner: { id: owner } });
 
 function open(
   known: AgentArchiveView | undefined,
@@ -23,18 +23,19 @@ function open(
     keep: (id: string, text: string) => void texts.set(id, text),
     forget: (id: string) => void texts.delete(id),
   };
-  const cell = new ValueNotifier(known);
-  const setup = { agentId: 'a', memberId: 'me', client, cell, kept };
+  const cell = new AgentArchiveCell('a', client);
+  cell.value = known;
+  const setup = { memberId: 'me', cell, kept };
   return { controller: new AgentPromptController(setup), client, cell, texts };
 }
 
-test('the archive’s own record shows at once; any other is asked for, and only the owner gets in', async () => {
+test('the archive’s record shows at once; a missing one is asked for, and only the owner gets in', async () => {
   const own = open(agentWith('旧的'));
   expect(own.controller.phase.value).toBe('ready');
   await own.controller.start();
   expect(own.client.getAgentArchive).not.toHaveBeenCalled();
 
-  const other = open(agentWith('别人的', 'b'), { stored: agentWith('', 'a', 'you') });
+  const other = open(undefined, { stored: agentWith('', 'you') });
   other.client.getAgentArchive.mockRejectedValueOnce(new Error());
   await other.controller.start();
   expect(other.controller.phase.value).toBe('failed');

@@ -1,7 +1,7 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
 import type { KeptEdits } from '../../../data/kept_edits';
-import { type AgentArchiveView, type AgentPatch, isOwnedBy } from '../../../protocol/agent_archive';
+import { type AgentArchiveView, isOwnedBy } from '../../../protocol/agent_archive';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 
 /** `denied`: the agent is somebody else's. */
@@ -11,13 +11,8 @@ export type AgentPromptMode = 'preview' | 'edit';
 export type AgentPromptSave = 'idle' | 'saving' | 'saved';
 
 interface AgentPromptSetup {
-  readonly agentId: string;
   /** The signed-in member. */
   readonly memberId: string;
-  readonly client: {
-    getAgentArchive(agentId: string): Promise<AgentArchiveView>;
-    updateAgent(agentId: string, patch: AgentPatch): Promise<AgentArchiveView>;
-  };
   readonly cell: AgentArchiveCell;
   readonly kept: Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
 }
@@ -50,9 +45,9 @@ export class AgentPromptController {
 
   constructor(setup: AgentPromptSetup) {
     this.#setup = setup;
-    this.#keptId = `agent.${setup.agentId}.prompt`;
+    this.#keptId = `agent.${setup.cell.agentId}.prompt`;
     const { value: known } = setup.cell;
-    if (known?.id === setup.agentId && isOwnedBy(known, setup.memberId)) this.#adopt(known);
+    if (known && isOwnedBy(known, setup.memberId)) this.#adopt(known);
   }
 
   async start(): Promise<void> {
@@ -62,10 +57,10 @@ export class AgentPromptController {
 
   /** Also after a failure, which stays on screen meanwhile. */
   async load(): Promise<void> {
-    const { agentId, memberId, client } = this.#setup;
+    const { memberId, cell } = this.#setup;
     this.#loads += 1;
     const load = this.#loads;
-    const agent = await client.getAgentArchive(agentId).catch(() => undefined);
+    const agent = await cell.read().catch(() => undefined);
     if (load !== this.#loads) return;
     if (!agent) {
       this.phase.value = 'failed';
@@ -101,11 +96,10 @@ export class AgentPromptController {
       this.#nothingTimer = setTimeout(() => this.#hideNothing(), nothingTime);
       return undefined;
     }
-    const { agentId, client, cell, kept } = this.#setup;
+    const { cell, kept } = this.#setup;
     this.save.value = 'saving';
     try {
-      const agent = await client.updateAgent(agentId, { prompt: this.text.value.trim() });
-      cell.value = agent;
+      const agent = await cell.save({ prompt: this.text.value.trim() });
       if (this.#disposed) return undefined;
       kept.forget(this.#keptId);
       this.#take(agent);

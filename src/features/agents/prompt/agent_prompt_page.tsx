@@ -20,6 +20,7 @@ import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { useFailToast } from '../../chat_detail/texts/use_fail_toast';
 import { AgentPageHead } from '../agent_page_head';
 import { AgentSegment } from '../agent_segment';
+import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 import type { AgentPageProps } from '../open';
 import { AgentPromptController } from './agent_prompt_controller';
 import styles from './agent_prompt_page.module.css';
@@ -34,8 +35,8 @@ const segments = [
 const saveWidth = 90;
 
 /** What an agent is told to be: its owner reads it, and rewrites it. */
-export function AgentPromptPage(props: AgentPageProps) {
-  const controller = usePrompt(props);
+export function AgentPromptPage({ cell }: AgentPageProps) {
+  const controller = usePrompt(cell);
   const phase = useValue(controller.phase);
   const mode = useValue(controller.mode);
   const leave = useLeave(controller);
@@ -65,13 +66,13 @@ export function AgentPromptPage(props: AgentPageProps) {
             {edits ? (
               <PromptEditor controller={controller} />
             ) : (
-              <Preview controller={controller} agentId={props.agentId} />
+              <Preview controller={controller} agentId={cell.agentId} />
             )}
           </ArriveFade>
         </ArriveFade>
       ) : (
         <div className={styles.document}>
-          <AgentPageHead agentId={props.agentId} line="角色设定" />
+          <AgentPageHead agentId={cell.agentId} line="角色设定" />
           {phase === 'failed' ? (
             <ContactsStateZone
               failed
@@ -90,17 +91,14 @@ export function AgentPromptPage(props: AgentPageProps) {
   );
 }
 
-function usePrompt({ agentId, cell }: AgentPageProps): AgentPromptController {
-  const client = useProvider(DataProviders.restClient);
+function usePrompt(cell: AgentArchiveCell): AgentPromptController {
   const auth = useProvider(DataProviders.authStore);
   const kept = useProvider(keptEdits);
   const page = usePage();
   const controller = useOwned(
     () =>
       new AgentPromptController({
-        agentId,
         memberId: auth.value.memberId ?? '',
-        client,
         cell,
         kept,
       }),

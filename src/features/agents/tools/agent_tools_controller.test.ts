@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
-import { ValueNotifier } from '../../../core/notifier';
 import { AgentArchiveView, type AgentPatch } from '../../../protocol/agent_archive';
+import { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { type AgentToolGroup, advancedTools, basicTools, defaultTools } from './agent_tool_groups';
 import { AgentToolsController } from './agent_tools_controller';
 
@@ -19,15 +19,11 @@ function toolOf(id: string): AgentToolGroup {
 }
 
 function open(agent?: AgentArchiveView, { agrees = true } = {}) {
-  const cell = new ValueNotifier(agent);
   const save = vi.fn(async (_: string, { allowedTools }: AgentPatch) => agentWith(allowedTools));
   const load = vi.fn(async () => agentWith());
-  const controller = new AgentToolsController({
-    agentId: 'agent',
-    cell,
-    client: { getAgentArchive: load, updateAgent: save },
-    confirm: async () => agrees,
-  });
+  const cell = new AgentArchiveCell('agent', { getAgentArchive: load, updateAgent: save });
+  cell.value = agent;
+  const controller = new AgentToolsController({ cell, confirm: async () => agrees });
   const toggle = (id: string) => controller.toggle(toolOf(id));
   const saved = () => save.mock.calls.map(([, { allowedTools }]) => allowedTools);
   return { controller, cell, save, load, toggle, saved };

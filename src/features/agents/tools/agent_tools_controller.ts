@@ -1,11 +1,7 @@
 import { apiMessage } from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
-import {
-  type AgentArchiveView,
-  type AgentPatch,
-  toolSelfManaged,
-} from '../../../protocol/agent_archive';
+import { type AgentArchiveView, toolSelfManaged } from '../../../protocol/agent_archive';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { type ArchiveOutcome, done } from '../archive/archive_outcome';
 import { PendingChange } from '../archive/pending_change';
@@ -18,12 +14,7 @@ import {
 } from './agent_tool_groups';
 
 interface ToolsSetup {
-  readonly agentId: string;
   readonly cell: AgentArchiveCell;
-  readonly client: {
-    getAgentArchive(agentId: string): Promise<AgentArchiveView>;
-    updateAgent(agentId: string, patch: AgentPatch): Promise<AgentArchiveView>;
-  };
   /** Asks the member whether they want to allow it in spite of its warning. */
   readonly confirm: (group: AgentToolGroup) => Promise<boolean>;
 }
@@ -49,11 +40,10 @@ export class AgentToolsController {
 
   /** When the agent is not known yet; again after a failure, which stays on screen meanwhile. */
   async load(): Promise<void> {
-    const { agentId, cell, client } = this.#setup;
+    const { cell } = this.#setup;
     if (cell.value) return;
     try {
-      const agent = await client.getAgentArchive(agentId);
-      if (!this.#disposed) cell.value ??= agent;
+      await cell.read();
     } catch (error) {
       const answered = error instanceof KelvoApiError && error.status !== 0;
       this.missing.value = answered ? 'failed' : 'offline';
@@ -85,7 +75,7 @@ export class AgentToolsController {
   }
 
   async #save(group: AgentToolGroup, on: boolean): Promise<ArchiveOutcome | undefined> {
-    const { agentId, cell, client } = this.#setup;
+    const { cell } = this.#setup;
     const { allowedTools: before = defaultTools } = cell.value ?? {};
     const { id, label } = group;
     const dependants = on ? [] : dependantsOf(group, new Set(before));
@@ -94,10 +84,8 @@ export class AgentToolsController {
     const allowedTools = on ? [...before, id] : before.filter((tool) => !off.includes(tool));
     const notes = new Map(on ? [[id, '正在开启…']] : off.map((tool) => [tool, '正在关闭…']));
     try {
-      await this.change.run({ enabled: new Set(allowedTools), notes }, async () => {
-        // Before the change ends: the old switches must not show in between.
-        cell.value = await client.updateAgent(agentId, { allowedTools });
-      });
+      const change = { enabled: new Set(allowedTools), notes };
+      await this.change.run(change, () => cell.save({ allowedTools }));
     } catch (error) {
       return { message: apiMessage(error) ?? '没能保存，请稍后重试', failed: true };
     }

@@ -1,9 +1,7 @@
 import { useEffect } from 'react';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useOwned } from '../../../core/use_owned';
-import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
-import * as DataProviders from '../../../data/data_providers';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { type AgentArchiveView, toolSelfManaged } from '../../../protocol/agent_archive';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -13,6 +11,7 @@ import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffol
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { AgentCardsSkeleton } from '../agent_cards_skeleton';
 import { AgentPageHead } from '../agent_page_head';
+import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 import type { AgentPageProps } from '../open';
 import type { AgentToolGroup } from './agent_tool_groups';
 import { AgentToolsController } from './agent_tools_controller';
@@ -20,13 +19,13 @@ import styles from './agent_tools_page.module.css';
 import { ToolSwitches } from './tool_switches';
 
 /** The owner of an agent allows it single tools. */
-export function AgentToolsPage({ agentId, cell }: AgentPageProps) {
-  const controller = useTools({ agentId, cell });
+export function AgentToolsPage({ cell }: AgentPageProps) {
+  const controller = useTools(cell);
   const agent = useValue(cell);
   return (
     <ContactsNavScaffold title="工具" titleAlways grouped>
       <div className={styles.content}>
-        <AgentPageHead agentId={agentId} agent={agent} line="工具" />
+        <AgentPageHead agentId={cell.agentId} agent={agent} line="工具" />
         {agent ? (
           <ArriveFade>
             <Tools controller={controller} agent={agent} />
@@ -39,8 +38,7 @@ export function AgentToolsPage({ agentId, cell }: AgentPageProps) {
   );
 }
 
-function useTools({ agentId, cell }: AgentPageProps): AgentToolsController {
-  const client = useProvider(DataProviders.restClient);
+function useTools(cell: AgentArchiveCell): AgentToolsController {
   const overlays = useOverlays();
   const confirm = ({ label, warning = '' }: AgentToolGroup) =>
     overlays.confirmCaution({
@@ -48,7 +46,7 @@ function useTools({ agentId, cell }: AgentPageProps): AgentToolsController {
       message: warning,
       confirmLabel: '开启',
     });
-  const controller = useOwned(() => new AgentToolsController({ agentId, cell, client, confirm }));
+  const controller = useOwned(() => new AgentToolsController({ cell, confirm }));
   useEffect(() => void controller.load(), [controller]);
   return controller;
 }
