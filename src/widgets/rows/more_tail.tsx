@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useLoadAtEnd } from '../../motion/list/list_edges';
 import { KelvoListTail } from './list_tail';
 
 /** The end of a list that has more: asks for it whenever it comes near the screen. */
@@ -14,17 +14,7 @@ export function MoreTail({
   onMore: () => void;
   onRetry: () => void;
 }) {
-  const tail = useRef<HTMLDivElement>(null);
-  const more = useEffectEvent(onMore);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new observer tells whether the end is still near.
-  useEffect(() => {
-    if (!tail.current || failed) return;
-    const watch = new IntersectionObserver(([entry]) => entry?.isIntersecting && more(), {
-      scrollMargin: '250px',
-    });
-    watch.observe(tail.current);
-    return () => watch.disconnect();
-  }, [loaded, failed]);
+  const tail = useLoadAtEnd(onMore, { loaded, rests: failed });
   return (
     <div ref={tail}>
       <KelvoListTail failed={failed} onRetry={onRetry} />

@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { useRead } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
+import { useLoadAtEnd } from '../../../motion/list/list_edges';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../../../widgets/icons/line_icon';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
@@ -66,17 +67,7 @@ function Tail({ tab, pages }: PaneProps) {
   const hasMore = useRead(pages, (pages) => pages.hasMore);
   const loading = useRead(pages, (pages) => pages.loading);
   const failure = useRead(pages, (pages) => pages.failure);
-  const tail = useRef<HTMLDivElement>(null);
-  const more = useEffectEvent(() => void pages.load());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new observer tells whether the end is still near.
-  useEffect(() => {
-    if (!tail.current) return;
-    const watch = new IntersectionObserver(([entry]) => entry?.isIntersecting && more(), {
-      scrollMargin: '200px',
-    });
-    watch.observe(tail.current);
-    return () => watch.disconnect();
-  }, [items]);
+  const tail = useLoadAtEnd(() => void pages.load(), { loaded: items, range: 200 });
   const failed = failure !== undefined && !loading ? memoryFailureOf(failure, tab) : undefined;
   return (
     <div ref={tail} className={styles.tail}>

@@ -8,12 +8,12 @@ import {
 } from 'react';
 import { afterFrame } from '../../../core/after_frame';
 import { useRead, useValue } from '../../../core/use_value';
+import { loadAtEdge, watchEdge } from '../../../motion/list/list_edges';
 import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import type { ChatViewController } from '../model/chat_view_controller';
 import { ListBlock, usualHeight } from './list_block';
-import { loadAtEdge, watchEdge } from './list_edges';
 import { leastHeightOf } from './list_row';
 import type { ListScroll } from './list_scroll';
 import { ListShift } from './list_shift';

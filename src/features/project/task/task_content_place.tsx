@@ -68,7 +68,8 @@ export function PinnedEditHead({ controller, editing }: ContentProps) {
     if (!head || !scroller) return;
     const top = Number.parseFloat(getComputedStyle(scroller).scrollPaddingTop) || 0;
     const observer = new IntersectionObserver(
-      ([entry]) => {
+      (changes) => {
+        const entry = changes.at(-1);
         if (!entry?.rootBounds) return;
         const isWhole = entry.intersectionRatio === 1;
         setIsPinned(!isWhole && entry.boundingClientRect.top < entry.rootBounds.top);

@@ -3,6 +3,7 @@ import { useOwned } from '../../../../core/use_owned';
 import { useProvider } from '../../../../core/use_provider';
 import { useRead } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
+import { watchEdge } from '../../../../motion/list/list_edges';
 import { scrollerOf } from '../../../../motion/scroll_follow';
 import * as ProjectTodayText from '../../rules/project_today_text';
 import { FlowCard, FlowSection } from '../../task/flow/flow_section';
@@ -50,18 +51,15 @@ export function MissionAnswers({
 function useFirstPage(feed: ProjectCoordAnswerFeed): RefObject<HTMLDivElement | null> {
   const place = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const scroller = place.current && scrollerOf(place.current);
-    if (!place.current || !scroller || feed.loaded) return;
-    const observer = new IntersectionObserver(
-      ([entry]) => {
-        if (!entry?.isIntersecting) return;
-        observer.disconnect();
-        void feed.first();
-      },
-      { root: scroller, rootMargin: '100%' },
-    );
-    observer.observe(place.current);
-    return () => observer.disconnect();
+    const { current: edge } = place;
+    const scroller = edge && scrollerOf(edge);
+    if (!edge || !scroller || feed.loaded) return;
+    const stop = watchEdge({ scroller, edge, range: scroller.clientHeight }, (near) => {
+      if (!near) return;
+      stop();
+      void feed.first();
+    });
+    return stop;
   }, [feed]);
   return place;
 }
