@@ -95,6 +95,43 @@ test('a chosen theme holds after a restart', async () => {
   expect(await scheme()).toBe('dark');
 });
 
+test('a signature that cannot be read is not shown as empty', async () => {
+  const { faults, world } = app.server;
+  world.user('u_demo').signature = '慢慢来';
+  const page = await openTab({ prepare: () => faults.fail('GET /api/users/:userId', 500) });
+  const edit = page.getByRole('button', { name: '编辑资料' });
+  await edit.tap();
+  await page.getByPlaceholder('没能读取，稍后再改').waitFor();
+  faults.clear();
+  await page.getByRole('button', { name: '关闭', exact: true }).tap();
+  await edit.tap();
+  await expect.poll(() => page.getByLabel('签名').inputValue()).toBe('慢慢来');
+});
+
+test('the line at which agents compact holds when the page is left at once; scrolling past it changes nothing', async () => {
+  const { world } = app.server;
+  const page = await openTab();
+  const line = () => world.account('u_demo').autoCompactPct;
+  const before = line();
+  await page.getByTestId('me-row-autoCompact').tap();
+  const slider = page.getByRole('slider');
+  const { x = 0, y = 0 } = (await slider.boundingBox()) ?? {};
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: ys.map((y) => ({ x: x + 60, y })),
+    });
+  await touch('touchStart', y + 10);
+  for (let way = 10; way <= 120; way += 10) await touch('touchMove', y + 10 - way);
+  await touch('touchEnd');
+  await expect.poll(() => slider.inputValue()).toBe(`${before}`);
+
+  await slider.press('ArrowLeft');
+  await page.reload();
+  await expect.poll(line).toBe(before - 1);
+});
+
 test('on a tablet the devices stand beside the tab; one is renamed, one deleted', async () => {
   const { faults, world } = app.server;
   faults.delay('/api/devices', 400);

@@ -19,13 +19,14 @@ interface Request {
   signal?: AbortSignal;
   /** How long the server may take to answer. */
   timeout?: number;
-  keepalive?: boolean;
 }
 
 const connectTimeout = 10_000;
 const replyTimeout = 20_000;
 /** For requests that carry a file. */
 export const uploadTimeout = 120_000;
+/** In characters: the browser lets only so much outlive its page, all requests together. */
+const mostToOutlive = 4096;
 /** Bytes a millisecond on a line that is slow and yet alive: sending alone never times out on it. */
 const slowestUpload = 10;
 
@@ -76,7 +77,7 @@ export class RestVerbs {
    */
   async report(path: string, body: object): Promise<void> {
     if (!this.#setup.readToken()) return;
-    const reply = await this.#send('POST', path, { body, keepalive: true });
+    const reply = await this.#send('POST', path, { body });
     if (!reply.ok) throw errorOf(reply);
   }
 
@@ -111,7 +112,8 @@ export class RestVerbs {
         headers,
         body,
         signal: AbortSignal.any(signals),
-        keepalive: request.keepalive,
+        // What the member changes reaches the server also when they leave at once.
+        keepalive: method !== 'GET' && size <= mostToOutlive,
         // Answers are the member's own and change at any time: no browser cache.
         cache: 'no-store',
       });

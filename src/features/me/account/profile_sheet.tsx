@@ -1,24 +1,33 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
+import { useValue } from '../../../core/use_value';
 import type { PageEntry } from '../../../motion/pages/page_stack';
 import { MeFormRow } from '../../../widgets/forms/form_row';
 import { MeSheetFrame, MeSheetGroup } from '../../../widgets/forms/sheet_frame';
 import { useSubmit } from '../../../widgets/forms/use_submit';
 import { longestName, longestSignature, type ProfileField, profileProblem } from './account_rules';
+import type { OwnSignature } from './own_signature';
 
 type Profile = Readonly<Record<ProfileField, string>>;
 
 /** Edits how others see the member; closes with what has changed, once that is saved. */
 export function MeProfileSheet({
   page,
-  initial,
+  name: oldName,
+  signature: ownSignature,
   save,
 }: {
   page: PageEntry<Partial<Profile>>;
-  initial: Profile;
+  name: string;
+  signature: OwnSignature;
   save: (changes: Partial<Profile>) => Promise<unknown>;
 }) {
-  const [entered, setEntered] = useState(initial);
+  const oldSignature = useValue(ownSignature);
+  const [isRead, setIsRead] = useState(false);
+  useEffect(() => void ownSignature.load().then(() => setIsRead(true)), [ownSignature]);
+  const initial = { name: oldName, signature: oldSignature ?? '' };
+  const [typed, setTyped] = useState<Partial<Profile>>({});
+  const entered = { ...initial, ...typed };
   const name = useRef<HTMLInputElement>(null);
   const signature = useRef<HTMLInputElement>(null);
   const form = useSubmit<ProfileField>({ name, signature });
@@ -43,11 +52,13 @@ export function MeProfileSheet({
     readOnly: form.busy,
     value: entered[field],
     onValue: (value: string) => {
-      setEntered({ ...entered, [field]: value });
+      setTyped({ ...typed, [field]: value });
       form.edited();
     },
     autoComplete: 'off',
   });
+  const signatureHint =
+    oldSignature !== undefined ? '一句话介绍自己' : isRead ? '没能读取，稍后再改' : '正在读取…';
   return (
     <MeSheetFrame
       page={page}
@@ -75,7 +86,8 @@ export function MeProfileSheet({
             {...rowOf('signature')}
             ref={signature}
             label="签名"
-            placeholder="一句话介绍自己"
+            placeholder={signatureHint}
+            readOnly={form.busy || oldSignature === undefined}
             most={longestSignature}
             enterKeyHint="done"
             onDone={submit}

@@ -1,28 +1,25 @@
-import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOfflineGuard } from '../use_reports';
+import type { OwnSignature } from './own_signature';
 import { MeProfileSheet } from './profile_sheet';
 
 /** Lets the member change their name and signature. */
-export function useEditProfile(
-  signature: string,
-  onSignature: (signature: string) => void,
-): () => Promise<void> {
+export function useEditProfile(signature: OwnSignature): () => Promise<void> {
   const auth = useProvider(DataProviders.authStore);
   const client = useProvider(DataProviders.restClient);
   const overlays = useOverlays();
   const isOffline = useOfflineGuard();
-  const isShown = useIsShown();
   return async () => {
     const { memberId, name, account = '' } = auth.value;
     if (isOffline() || !memberId) return;
     const changes = await overlays.showSheet<{ name?: string; signature?: string }>((page) => (
       <MeProfileSheet
         page={page}
-        initial={{ name: name || account, signature }}
+        name={name || account}
+        signature={signature}
         save={(changes) => client.updateProfile(memberId, changes)}
       />
     ));
@@ -33,6 +30,6 @@ export function useEditProfile(
       const { avatar } = auth.value;
       auth.applyUserUpdated({ id: memberId, displayName: changes.name, avatar });
     }
-    if (changes.signature !== undefined && isShown()) onSignature(changes.signature);
+    if (changes.signature !== undefined) signature.value = changes.signature;
   };
 }

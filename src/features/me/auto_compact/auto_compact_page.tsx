@@ -3,7 +3,9 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import * as PlatformProviders from '../../../data/platform_providers';
 import { SkeletonSwap } from '../../../motion/skeleton';
+import { inBackground } from '../../../platform/app_lifecycle';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { MeSkeletonCard } from '../../../widgets/loaders/skeleton_card';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
@@ -67,6 +69,11 @@ function DefaultLine({ percent }: { percent: number }) {
       onRefused: () => reports.fail('默认压缩线没改成，已恢复'),
     });
   });
+  const { state: lifecycle } = useProvider(PlatformProviders.lifecycle);
+  useEffect(
+    () => lifecycle.listen((state) => inBackground(state) && line.settle()),
+    [lifecycle, line],
+  );
   return (
     <KelvoGroupSection footer="没单独调过的同事按这条线压缩">
       <CompactSlider line={line} />

@@ -51,13 +51,19 @@ test('a refused line goes back to the confirmed one', async () => {
   expect([line.value, onRefused.mock.calls.length]).toEqual([80, 1]);
 });
 
-test('leaving sends what still waits, after the running request', async () => {
-  const { line, sent } = open();
-  line.choose(50);
-  await vi.advanceTimersByTimeAsync(450);
-  line.choose(60);
-  line.dispose();
-  expect(sent()).toEqual([50]);
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(sent()).toEqual([50, 60]);
-});
+test.each([
+  ['page', 'dispose'],
+  ['app', 'settle'],
+] as const)(
+  'leaving the %s sends what still waits, after the running request',
+  async (_, leave) => {
+    const { line, sent } = open();
+    line.choose(50);
+    await vi.advanceTimersByTimeAsync(450);
+    line.choose(60);
+    line[leave]();
+    expect(sent()).toEqual([50]);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(sent()).toEqual([50, 60]);
+  },
+);

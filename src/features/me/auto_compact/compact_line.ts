@@ -48,12 +48,16 @@ export class CompactLine extends ValueNotifier<number> {
     this.#waiting = undefined;
   }
 
-  /** A choice that still waits is sent now. */
+  /** The member is leaving: a choice that still waits is sent now. */
+  settle(): void {
+    this.#stopTimer();
+    this.#send();
+  }
+
   override dispose(): void {
     if (this.#disposed) return;
     this.#disposed = true;
-    this.#stopTimer();
-    this.#send();
+    this.settle();
     super.dispose();
   }
 

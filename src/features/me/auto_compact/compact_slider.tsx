@@ -53,19 +53,24 @@ export function CompactSlider({ line }: { line: CompactLine }) {
       slider.current.value = `${shown.value}`;
     }
   };
-  const release = useEffectEvent(() => {
+  const release = useEffectEvent((chosen: number) => {
     const moved = drag.current === 'moving';
     drag.current = 'none';
-    if (moved) line.choose(Math.round(shown.value));
+    if (!moved) return;
+    line.choose(chosen);
+    glide(chosen);
   });
   useEffect(() => {
     // React's own `onChange` comes with every step.
     const ending = new AbortController();
-    for (const end of ['change', 'pointerup', 'pointercancel']) {
-      slider.current?.addEventListener(end, () => release(), { signal: ending.signal });
+    const { signal } = ending;
+    for (const end of ['change', 'pointerup']) {
+      slider.current?.addEventListener(end, () => release(Math.round(shown.value)), { signal });
     }
+    // The finger scrolls the page: what it did to the slider on the way was not meant.
+    slider.current?.addEventListener('pointercancel', () => release(line.value), { signal });
     return () => ending.abort();
-  }, []);
+  }, [shown, line]);
 
   return (
     <div className={styles.card}>

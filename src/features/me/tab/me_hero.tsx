@@ -13,6 +13,7 @@ import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
 import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import type { OwnSignature } from '../account/own_signature';
 import { useChangeAvatar } from '../account/use_change_avatar';
 import { useEditProfile } from '../account/use_edit_profile';
 import styles from './me_hero.module.css';
@@ -92,14 +93,8 @@ function useLastTwo(avatar: string | undefined): readonly string[] {
   return pictures;
 }
 
-export function EditButton({
-  signature,
-  onSignature,
-}: {
-  signature: string;
-  onSignature: (signature: string) => void;
-}) {
-  const edit = useEditProfile(signature, onSignature);
+export function EditButton({ signature }: { signature: OwnSignature }) {
+  const edit = useEditProfile(signature);
   return (
     <div className={styles.editPlace}>
       <Pressable kind="chrome" foreground className={styles.edit} onClick={() => void edit()}>

@@ -43,7 +43,8 @@ export function MeTabPage({ scrollToTopSignal, pad }: MeTabProps) {
   const scroller = useRef<HTMLDivElement>(null);
   useTabScrollTop(scroller, scrollToTopSignal);
   const facts = useMeFacts();
-  const { orgNames, signature, setSignature } = facts;
+  const { orgNames } = facts;
+  const signature = useValue(facts.signature) ?? '';
   const below = useRef<HTMLDivElement>(null);
   useGlide(below, `${orgNames.length > 0} ${signature !== ''}`);
   return (
@@ -65,7 +66,7 @@ export function MeTabPage({ scrollToTopSignal, pad }: MeTabProps) {
       >
         <MeHero orgNames={orgNames} signature={signature} />
         <div ref={below}>
-          <EditButton signature={signature} onSignature={setSignature} />
+          <EditButton signature={facts.signature} />
           <SettingsGroups {...facts} />
           <LogoutButton />
           <p className={styles.version}>{BrandName.versionLabelFor(zh)}</p>

@@ -1,9 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { OrgSummaryLite } from '../../../protocol/organisation';
 import { sidePane } from '../../side_pane/side_pane';
+import { OwnSignature } from '../account/own_signature';
 import { compactDefault } from '../auto_compact/compact_default';
 import { kindOf, type MePageKind } from '../me_pages';
 
@@ -17,7 +19,13 @@ export function useMeFacts() {
   const auth = useProvider(DataProviders.authStore);
   const { page: beside } = useProvider(sidePane);
   const [orgNames, setOrgNames] = useState(() => namesOf(contacts.loaded ? contacts.orgs : []));
-  const [signature, setSignature] = useState('');
+  const signature = useOwned(
+    () =>
+      new OwnSignature(async () => {
+        const { memberId = '' } = auth.value;
+        return (await client.fetchUserDetail(memberId)).signature ?? '';
+      }),
+  );
   const compact = useProvider(compactDefault);
   const [deviceCount, setDeviceCount] = useState<number>();
 
@@ -31,7 +39,7 @@ export function useMeFacts() {
     const { memberId } = auth.value;
     if (!memberId) return;
     if (!contacts.loaded) take(client.listMyOrgs(), (orgs) => setOrgNames(namesOf(orgs)));
-    take(client.fetchUserDetail(memberId), (detail) => setSignature(detail.signature ?? ''));
+    void signature.load();
     readValues();
   });
   useEffect(() => readAll(), []);
@@ -48,7 +56,7 @@ export function useMeFacts() {
     [beside],
   );
   const compactPercent = useValue(compact);
-  return { orgNames, signature, setSignature, compactPercent, deviceCount, pageLeft };
+  return { orgNames, signature, compactPercent, deviceCount, pageLeft };
 }
 
 function take<T>(reply: Promise<T>, use: (value: T) => void): void {
