@@ -90,7 +90,7 @@ test('a failed refresh leaves what is shown', async () => {
   void list.refresh();
   await requests[0]?.fail('offline');
   expect(shown()).toEqual(['1', '2']);
-  expect(list.error).toBeUndefined();
+  expect([list.error, list.lastError]).toEqual([undefined, 'offline']);
 });
 
 test('a further page adds what is not there yet', async () => {
@@ -160,6 +160,26 @@ test('single items are put in their place', async () => {
   list.remove('9');
   expect(list.items).toEqual([{ id: '1', text: 'new' }, { id: '3' }]);
   expect(heard).toHaveBeenCalledTimes(3);
+});
+
+test('an answer that is older than a change made here does not undo it', async () => {
+  const { list, requests, shown } = await loaded(ids(1, 2), 'c');
+  const more = list.more();
+  list.remove('2');
+  await requests[0]?.answer(ids(2, 2));
+  await more;
+  expect([shown(), list.pagedIn]).toEqual([['1', '3'], true]);
+
+  void list.refresh();
+  list.remove('1');
+  list.upsert({ id: '4' });
+  await requests[1]?.answer(ids(1, 3));
+  expect([shown(), list.pagedIn]).toEqual([['2', '3', '4'], false]);
+});
+
+test('an item that one page holds twice is listed once', async () => {
+  const { shown } = await loaded([...ids(1, 2), ...ids(1, 1)]);
+  expect(shown()).toEqual(['1', '2']);
 });
 
 test('a closed list hears no answer and asks for nothing', async () => {

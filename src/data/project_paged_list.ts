@@ -1,4 +1,5 @@
 import { KelvoApiError } from '../core/kelvo_api_error';
+import { LateAnswers } from '../core/late_answers';
 import { ChangeNotifier } from '../core/notifier';
 import type { ProjectPage } from '../protocol/page';
 
@@ -22,8 +23,10 @@ export class ProjectPagedList<T> extends ChangeNotifier {
   #items: readonly T[] = [];
   #nextCursor: string | undefined;
   #loaded = false;
-  #error: unknown;
+  #lastError: unknown;
   #loadingMore = false;
+  #pagedIn = false;
+  readonly #late = new LateAnswers<T>();
   /** A refresh was wanted while nobody looked. */
   #stale = false;
   #refreshing: Promise<void> | undefined;
@@ -58,9 +61,19 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     return this.#loadingMore;
   }
 
+  /** The newest items came with a further page: they have been there all along. */
+  get pagedIn(): boolean {
+    return this.#pagedIn;
+  }
+
   /** Why the first load failed, while there is nothing to show. */
   get error(): unknown {
-    return this.#error;
+    return this.#loaded ? undefined : this.#lastError;
+  }
+
+  /** Why the last load from the start failed, also where an older list still shows. */
+  get lastError(): unknown {
+    return this.#lastError;
   }
 
   /** Loads what is missing or out of date; for whoever begins to show the list. */
@@ -92,7 +105,7 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     this.#loadingMore = true;
     this.notify();
     try {
-      const page = await this.#source.fetch({ cursor, limit: pageLength });
+      const page = await this.#fetch({ cursor, limit: pageLength });
       if (generation !== this.#generation) return true;
       this.#source.onPage?.(page.items);
       this.#append(page);
@@ -103,6 +116,7 @@ export class ProjectPagedList<T> extends ChangeNotifier {
         return false;
       }
       this.#loaded = false;
+      this.#lastError = undefined;
       this.#items = [];
       this.#nextCursor = undefined;
       this.#loadingMore = false;
@@ -117,15 +131,15 @@ export class ProjectPagedList<T> extends ChangeNotifier {
   upsert(item: T): void {
     const id = this.#source.idOf(item);
     const at = this.#items.findIndex((other) => this.#source.idOf(other) === id);
-    this.#items = at < 0 ? [...this.#items, item] : this.#items.with(at, item);
-    this.notify();
+    this.#late.note(id, () => item);
+    this.#change(at < 0 ? [...this.#items, item] : this.#items.with(at, item));
   }
 
   remove(id: string): void {
     const left = this.#items.filter((item) => this.#source.idOf(item) !== id);
     if (left.length === this.#items.length) return;
-    this.#items = left;
-    this.notify();
+    this.#late.note(id, () => undefined);
+    this.#change(left);
   }
 
   /** Ends the list for its owner, while views may still show it. */
@@ -139,6 +153,12 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     super.dispose();
   }
 
+  #change(items: readonly T[]): void {
+    this.#items = items;
+    this.#pagedIn = false;
+    this.notify();
+  }
+
   async #refreshUntilDone(): Promise<void> {
     do {
       this.#rerun = false;
@@ -150,6 +170,12 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     if (!this.#closed) this.notify();
   }
 
+  /** Each item once, as it is by now. */
+  async #fetch(wanted: { cursor?: string; limit?: number }): Promise<ProjectPage<T>> {
+    const { answer, since } = await this.#late.ask(this.#source.fetch(wanted));
+    return { ...answer, items: since.upToDate(answer.items, this.#source.idOf) };
+  }
+
   async #loadFirstPage(): Promise<void> {
     this.#generation += 1;
     const generation = this.#generation;
@@ -159,17 +185,18 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     // News that comes from here on may be missing in the reply.
     this.#stale = false;
     try {
-      const page = await this.#source.fetch(this.#loaded ? { limit: shown } : {});
+      const page = await this.#fetch(this.#loaded ? { limit: shown } : {});
       if (generation !== this.#generation) return;
       this.#source.onPage?.(page.items);
       this.#items = page.items;
       this.#nextCursor = page.nextCursor;
+      this.#pagedIn = false;
       this.#loaded = true;
-      this.#error = undefined;
+      this.#lastError = undefined;
     } catch (error) {
       if (generation !== this.#generation) return;
       this.#stale ||= wasStale;
-      if (!this.#loaded) this.#error = error;
+      this.#lastError = error;
     }
   }
 
@@ -178,6 +205,7 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     const shown = new Set(this.#items.map(idOf));
     this.#items = [...this.#items, ...page.items.filter((item) => !shown.has(idOf(item)))];
     this.#nextCursor = page.nextCursor;
+    this.#pagedIn = true;
   }
 
   #endMore(): void {

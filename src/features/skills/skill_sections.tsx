@@ -1,30 +1,38 @@
+import { useRead } from '../../core/use_value';
+import { type MovingRow, useMovingRows } from '../../motion/list/moving_rows';
 import { RowCollapse } from '../../motion/list/row_collapse';
 import type { SkillItemView } from '../../protocol/skill';
 import { KelvoGlassTextButton } from '../../widgets/glass/glass_button';
 import { KelvoGroupDivided } from '../../widgets/rows/group_divided';
 import { KelvoGroupSection } from '../../widgets/rows/group_section';
 import { ProjectLaneMore } from '../../widgets/rows/project_lane_more';
-import type { SkillList, SkillsShown } from './skill_list';
 import { SkillRow } from './skill_row';
 import styles from './skill_sections.module.css';
 import { keyOf } from './skill_text';
 import { SkillWarnings } from './skill_warnings';
-import type { SkillActions } from './use_skill_actions';
+import type { SkillActions, SkillList } from './use_skill_actions';
 
-interface SectionProps {
-  shown: SkillsShown;
-  list: SkillList;
-  actions: SkillActions;
-}
+type Rows = readonly MovingRow<SkillItemView>[];
 
 /** The skills in use, the archived ones, and what is wrong with them. */
-export function SkillSections(props: SectionProps) {
-  const { shown, list, actions } = props;
-  const { skills, diagnostics, nextCursor, loadingMore, born, leaving } = shown;
-  const hasMore = nextCursor !== undefined;
-  const active = skills.filter(({ archived }) => !archived);
-  const archived = skills.filter(({ archived }) => archived);
-  const countOf = (rows: readonly unknown[]) => `${rows.length}${hasMore ? '+' : ''} 个`;
+export function SkillSections({
+  list,
+  diagnostics,
+  actions,
+}: {
+  list: SkillList;
+  diagnostics: readonly string[];
+  actions: SkillActions;
+}) {
+  const skills = useRead(list, (list) => list.items);
+  const isPagedIn = useRead(list, (list) => list.pagedIn);
+  const hasMore = useRead(list, (list) => list.nextCursor !== undefined);
+  const loadingMore = useRead(list, (list) => list.loadingMore);
+  const { shown, done } = useMovingRows(skills, keyOf, !isPagedIn);
+  const active = shown.filter(({ row }) => !row.archived);
+  const archived = shown.filter(({ row }) => row.archived);
+  const countOf = (rows: Rows) =>
+    `${rows.filter(({ leaving }) => !leaving).length}${hasMore ? '+' : ''} 个`;
   return (
     <>
       {diagnostics.length > 0 && (
@@ -35,14 +43,14 @@ export function SkillSections(props: SectionProps) {
       <div data-testid="skills-active">
         <KelvoGroupSection title="在役技能" titleTrailing={countOf(active)} animateText>
           {active.length === 0 && !hasMore && <NoneActive onInstall={actions.install} />}
-          <SkillRows {...props} skills={active} />
+          <SkillRows rows={active} actions={actions} onGone={done} />
         </KelvoGroupSection>
       </div>
       {archived.length > 0 && (
         // The group comes with its first row, and goes with its last one.
         <RowCollapse
-          born={archived.every((skill) => born.includes(keyOf(skill)))}
-          leaving={archived.every((skill) => keyOf(skill) === leaving)}
+          born={archived.every(({ born }) => born)}
+          leaving={archived.every(({ leaving }) => leaving)}
         >
           <div data-testid="skills-archived">
             <KelvoGroupSection
@@ -51,7 +59,7 @@ export function SkillSections(props: SectionProps) {
               animateText
               footer="卸载的技能归档保留在本机，恢复后对 Agent 下一轮会话重新生效。"
             >
-              <SkillRows {...props} skills={archived} />
+              <SkillRows rows={archived} actions={actions} onGone={done} />
             </KelvoGroupSection>
           </div>
         </RowCollapse>
@@ -71,30 +79,27 @@ export function SkillSections(props: SectionProps) {
 }
 
 function SkillRows({
-  skills,
-  shown: { born, leaving },
-  list,
+  rows,
   actions,
-}: SectionProps & { skills: readonly SkillItemView[] }) {
-  return skills.map((skill, index) => {
-    const key = keyOf(skill);
+  onGone,
+}: {
+  rows: Rows;
+  actions: SkillActions;
+  onGone: (key: string) => void;
+}) {
+  return rows.map(({ key, row: skill, born, leaving }, index) => {
     const row = (
       <SkillRow
         skill={skill}
         opening={key === actions.opening}
         restoring={key === actions.restoring}
-        revealed={key === born[0]}
+        revealed={key === actions.landed}
         onOpen={() => void actions.open(skill)}
         onRestore={() => void actions.restore(skill)}
       />
     );
     return (
-      <RowCollapse
-        key={key}
-        born={born.includes(key)}
-        leaving={key === leaving}
-        onGone={() => list.rowGone()}
-      >
+      <RowCollapse key={key} born={born} leaving={leaving} onGone={() => onGone(key)}>
         {index === 0 ? row : <KelvoGroupDivided>{row}</KelvoGroupDivided>}
       </RowCollapse>
     );

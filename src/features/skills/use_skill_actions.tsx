@@ -2,15 +2,16 @@ import { useRef, useState } from 'react';
 import { useIsShown } from '../../core/use_is_shown';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
+import type { ProjectPagedList } from '../../data/project_paged_list';
 import { locatorOf, type SkillItemView } from '../../protocol/skill';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useToast } from '../../widgets/overlays/overlay_context';
 import { useOfflineGuard } from '../me/use_reports';
 import { SkillDetailSheet } from './detail/skill_detail_sheet';
 import { SkillInstallSheet } from './install/skill_install_sheet';
-import type { SkillList } from './skill_list';
 import * as SkillText from './skill_text';
 
+export type SkillList = ProjectPagedList<SkillItemView>;
 export type SkillActions = ReturnType<typeof useSkillActions>;
 
 /** What the member can do on the page, one thing at a time. */
@@ -23,6 +24,9 @@ export function useSkillActions(list: SkillList) {
   const busy = useRef(false);
   /** Keys of the rows that wait for the server. */
   const [waiting, setWaiting] = useState<{ opening?: string; restoring?: string }>({});
+
+  /** The row that came after an action: it is to be seen. */
+  const [landed, setLanded] = useState<string>();
 
   const alone = async (act: () => Promise<void>) => {
     if (busy.current) return;
@@ -48,12 +52,18 @@ export function useSkillActions(list: SkillList) {
   /** From the skills in use to the archive, or back. */
   async function move(skill: SkillItemView, done: string) {
     toast.show('ok', `${done}「${skill.name}」，对 Agent 下一轮会话生效`);
-    await list.leave(SkillText.keyOf(skill));
-    await list.load({ landing: true });
+    list.remove(SkillText.keyOf(skill));
+    await land();
+  }
+  async function land() {
+    const known = new Set(list.items.map(SkillText.keyOf));
+    await list.refresh();
+    setLanded(list.items.map(SkillText.keyOf).find((key) => !known.has(key)));
   }
 
   return {
     ...waiting,
+    landed,
     open: (skill: SkillItemView) =>
       alone(async () => {
         const opening = SkillText.keyOf(skill);
@@ -79,7 +89,7 @@ export function useSkillActions(list: SkillList) {
         if (name === undefined || !isShown()) return;
         const installed = name ? `技能「${name}」已安装` : '技能已安装';
         toast.show('ok', `${installed}，对 Agent 下一轮会话生效`);
-        await list.load({ landing: true });
+        await land();
       }),
   };
 }

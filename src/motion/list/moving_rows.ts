@@ -9,12 +9,15 @@ export interface MovingRow<T> {
   readonly leaving: boolean;
 }
 
-/** The rows of a list for `RowCollapse`; `done` forgets one that has collapsed. What is there at first just stands. */
-export function useMovingRows<T>(rows: readonly T[], keyOf: (row: T) => string) {
+/**
+ * The rows of a list for `RowCollapse`; `done` forgets one that has collapsed. What is there at first just stands, and
+ * so does what comes later without being news, such as a further page.
+ */
+export function useMovingRows<T>(rows: readonly T[], keyOf: (row: T) => string, isNews?: boolean) {
   const [state, setState] = useState({ rows, shown: moved([], rows, keyOf) });
   const isSame =
     rows.length === state.rows.length && rows.every((row, i) => Object.is(row, state.rows[i]));
-  const now = isSame ? state : { rows, shown: moved(state.shown, rows, keyOf) };
+  const now = isSame ? state : { rows, shown: moved(state.shown, rows, keyOf, isNews) };
   if (!isSame) setState(now);
   return {
     shown: now.shown,
@@ -30,12 +33,12 @@ export function moved<T>(
   before: readonly MovingRow<T>[],
   rows: readonly T[],
   keyOf: (row: T) => string,
+  isNews = before.length > 0,
 ): readonly MovingRow<T>[] {
   const known = new Map(before.map((row) => [row.key, row]));
-  const isFirst = before.length === 0;
   const after: MovingRow<T>[] = rows.map((row) => {
     const key = keyOf(row);
-    return { key, row, born: known.get(key)?.born ?? !isFirst, leaving: false };
+    return { key, row, born: known.get(key)?.born ?? isNews, leaving: false };
   });
   const live = new Set(after.map(({ key }) => key));
   before.forEach((row, i) => {

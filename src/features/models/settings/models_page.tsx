@@ -3,7 +3,11 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import { ProjectPagedList } from '../../../data/project_paged_list';
+import { useMovingRows } from '../../../motion/list/moving_rows';
+import { RowCollapse } from '../../../motion/list/row_collapse';
 import { SkeletonSwap } from '../../../motion/skeleton';
+import type { ProviderConfigView } from '../../../protocol/provider_config';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
@@ -14,19 +18,24 @@ import { ModelTests } from './model_tests';
 import styles from './models_page.module.css';
 import { ModelsSkeleton } from './models_skeleton';
 import { ProviderCard } from './provider_card';
-import { ProviderList } from './provider_list';
-import { type ModelActions, useModelActions } from './use_model_actions';
+import { type ModelActions, type ProviderList, useModelActions } from './use_model_actions';
+
+const idOf = ({ id }: ProviderConfigView) => id;
 
 /** The providers of models that the member has connected, with the models that agents can reply through. */
 export function ModelsPage() {
   const client = useProvider(DataProviders.restClient);
-  const list = useOwned(() => new ProviderList(client));
+  const list: ProviderList = useOwned(
+    () => new ProjectPagedList({ fetch: (page) => client.pageProviderConfigs(page), idOf }),
+  );
   const tests = useOwned(
     () => new ModelTests((providerId, modelId) => client.testProviderModel(providerId, modelId)),
   );
   const actions = useModelActions(list, tests);
-  const phase = useRead(list, (list) => list.phase);
-  useEffect(() => void list.load(), [list]);
+  // One that was just created shows also where the others could not be read.
+  const hasRows = useRead(list, (list) => list.loaded || list.items.length > 0);
+  const hasFailed = useRead(list, (list) => list.error !== undefined);
+  useEffect(() => void list.ensure(), [list]);
   return (
     <ContactsNavScaffold
       title="模型管理"
@@ -43,19 +52,18 @@ export function ModelsPage() {
       }
     >
       <div className={styles.page}>
-        <SkeletonSwap loading={phase === 'loading'} skeleton={<ModelsSkeleton />}>
-          {phase === 'failed' ? (
-            <div data-testid="models-fail">
-              <ContactsStateZone
-                failed
-                top={80}
-                icon={<KelvoLineIcon kind="alert" size={26} />}
-                title="模型厂商没有载入"
-                onRetry={() => list.load()}
-              />
-            </div>
-          ) : (
+        <SkeletonSwap loading={!hasRows && !hasFailed} skeleton={<ModelsSkeleton />}>
+          {hasRows ? (
             <Providers list={list} tests={tests} actions={actions} />
+          ) : (
+            <ContactsStateZone
+              data-testid="models-fail"
+              failed
+              top={80}
+              icon={<KelvoLineIcon kind="alert" size={26} />}
+              title="模型厂商没有载入"
+              onRetry={() => list.refresh()}
+            />
           )}
         </SkeletonSwap>
       </div>
@@ -72,10 +80,12 @@ function Providers({
   tests: ModelTests;
   actions: ModelActions;
 }) {
-  const providers = useRead(list, (list) => list.providers);
-  const hasMore = useRead(list, (list) => list.hasMore);
+  const providers = useRead(list, (list) => list.items);
+  const isPagedIn = useRead(list, (list) => list.pagedIn);
+  const { shown, done } = useMovingRows(providers, idOf, !isPagedIn);
+  const hasMore = useRead(list, (list) => list.nextCursor !== undefined);
   const loadingMore = useRead(list, (list) => list.loadingMore);
-  if (providers.length === 0) {
+  if (shown.length === 0) {
     return (
       <div className={styles.empty} data-testid="models-empty">
         <ContactsStateZone
@@ -92,14 +102,10 @@ function Providers({
       <p className={styles.note} data-testid="models-count">
         {`${providers.length}${hasMore ? '+' : ''} 个厂商`}
       </p>
-      {providers.map((provider) => (
-        <ProviderCard
-          key={provider.id}
-          provider={provider}
-          list={list}
-          tests={tests}
-          actions={actions}
-        />
+      {shown.map(({ key: id, row: provider, born, leaving }) => (
+        <RowCollapse key={id} born={born} leaving={leaving} onGone={() => done(id)}>
+          <ProviderCard provider={provider} tests={tests} actions={actions} />
+        </RowCollapse>
       ))}
       {hasMore && (
         <ProjectLaneMore

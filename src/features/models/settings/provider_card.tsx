@@ -1,95 +1,75 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import * as GlyphUtil from '../../../core/glyph_util';
-import { useRead } from '../../../core/use_value';
+import { useMovingRows } from '../../../motion/list/moving_rows';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { Pressable } from '../../../motion/pressable';
-import type { ProviderConfigView } from '../../../protocol/provider_config';
+import type {
+  ProviderConfigView,
+  ProviderModelConfigView,
+} from '../../../protocol/provider_config';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
 import { ModelRow } from './model_row';
 import type { ModelTests } from './model_tests';
 import styles from './provider_card.module.css';
-import type { ProviderList } from './provider_list';
 import type { ModelActions } from './use_model_actions';
 
 /** Where the names begin, and with them the lines between the rows. */
 const inset = 68;
 
+const modelIdOf = ({ id }: ProviderModelConfigView) => id;
+
 /** A provider with its models. */
 export function ProviderCard({
   provider,
-  list,
   tests,
   actions,
 }: {
   provider: ProviderConfigView;
-  list: ProviderList;
   tests: ModelTests;
   actions: ModelActions;
 }) {
   const { id, models } = provider;
   const card = useRef<HTMLDivElement>(null);
-  const born = useRead(list, (list) => list.isBorn(id));
-  const leaving = useRead(list, (list) => list.isLeaving(id));
-  const created = useRead(list, (list) => list.created === id);
-  useShowOnceGrown(card, created);
+  const { shown, done } = useMovingRows(models, modelIdOf, true);
+  useShowOnceGrown(card, id === actions.created);
   return (
-    <RowCollapse born={born} leaving={leaving} onGone={() => list.rowGone(id)}>
-      <div ref={card} className={styles.card}>
-        <ProviderHead provider={provider} onClick={() => void actions.editProvider(provider)} />
-        {models.length === 0 && (
-          <KelvoGroupDivided inset={inset}>
-            <div className={styles.none}>还没有模型</div>
-          </KelvoGroupDivided>
-        )}
-        {models.map((model) => (
-          <ListedRow key={model.id} id={model.id} list={list}>
-            <KelvoGroupDivided inset={inset}>
-              <ModelRow
-                model={model}
-                tests={tests}
-                onEdit={() => void actions.editModel(provider, model)}
-                onTest={() => void actions.test(provider, model)}
-              />
-            </KelvoGroupDivided>
-          </ListedRow>
-        ))}
+    <div ref={card} className={styles.card}>
+      <ProviderHead provider={provider} onClick={() => void actions.editProvider(provider)} />
+      {shown.length === 0 && (
         <KelvoGroupDivided inset={inset}>
-          <Pressable
-            kind="chrome"
-            delayed
-            className={styles.add}
-            data-testid={`model-add-${id}`}
-            onClick={() => void actions.newModel(provider)}
-          >
-            <span className={styles.addIcon}>
-              <KelvoLineIcon kind="plus" size={14} />
-            </span>
-            添加模型
-          </Pressable>
+          <div className={styles.none}>还没有模型</div>
         </KelvoGroupDivided>
-      </div>
-    </RowCollapse>
-  );
-}
-
-function ListedRow({
-  id,
-  list,
-  children,
-}: {
-  id: string;
-  list: ProviderList;
-  children: React.ReactNode;
-}) {
-  const born = useRead(list, (list) => list.isBorn(id));
-  const leaving = useRead(list, (list) => list.isLeaving(id));
-  return (
-    <RowCollapse born={born} leaving={leaving} onGone={() => list.rowGone(id)}>
-      {children}
-    </RowCollapse>
+      )}
+      {shown.map(({ key, row: model, born, leaving }) => (
+        <RowCollapse key={key} born={born} leaving={leaving} onGone={() => done(key)}>
+          <KelvoGroupDivided inset={inset}>
+            <ModelRow
+              model={model}
+              tests={tests}
+              onEdit={() => void actions.editModel(provider, model)}
+              onTest={() => void actions.test(provider, model)}
+            />
+          </KelvoGroupDivided>
+        </RowCollapse>
+      ))}
+      <KelvoGroupDivided inset={inset}>
+        <Pressable
+          kind="chrome"
+          delayed
+          className={styles.add}
+          data-testid={`model-add-${id}`}
+          onClick={() => void actions.newModel(provider)}
+        >
+          <span className={styles.addIcon}>
+            <KelvoLineIcon kind="plus" size={14} />
+          </span>
+          添加模型
+        </Pressable>
+      </KelvoGroupDivided>
+    </div>
   );
 }
 

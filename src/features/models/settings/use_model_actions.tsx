@@ -1,7 +1,9 @@
+import { useState } from 'react';
 import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
+import type { ProjectPagedList } from '../../../data/project_paged_list';
 import type {
   DeleteAffectResult,
   ProviderConfigView,
@@ -12,19 +14,21 @@ import { useToast } from '../../../widgets/overlays/overlay_context';
 import { useOfflineGuard } from '../../me/use_reports';
 import { ModelSheet } from './model_sheet';
 import type { ModelTests } from './model_tests';
-import type { ProviderList } from './provider_list';
 import { ProviderSheet } from './provider_sheet';
 import type { ModelsSheetResult } from './sheet_result';
 
+export type ProviderList = ProjectPagedList<ProviderConfigView>;
 export type ModelActions = ReturnType<typeof useModelActions>;
 
-/** What the member can do on the page. */
+/** What the member can do on the page. It shows at once; the server then says where things belong. */
 export function useModelActions(list: ProviderList, tests: ModelTests) {
   const client = useProvider(DataProviders.restClient);
   const overlays = useOverlays();
   const toast = useToast();
   const isOffline = useOfflineGuard();
   const isShown = useIsShown();
+  /** The provider that was created last: the member is to see it. */
+  const [created, setCreated] = useState<string>();
 
   const openProvider = (provider?: ProviderConfigView) =>
     overlays.showSheet<ModelsSheetResult<ProviderConfigView>>((page) => (
@@ -35,54 +39,77 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
       <ModelSheet page={page} provider={provider} model={model} />
     ));
 
-  async function remove(id: string, kind: '厂商' | '模型', call: Promise<DeleteAffectResult>) {
+  const putProvider = (provider: ProviderConfigView) => {
+    list.upsert(provider);
+    void list.refresh();
+  };
+  const changeModels = (
+    providerId: string,
+    change: (models: readonly ProviderModelConfigView[]) => readonly ProviderModelConfigView[],
+  ) => {
+    const provider = list.items.find(({ id }) => id === providerId);
+    if (provider) putProvider({ ...provider, models: change(provider.models) });
+  };
+
+  /** Whether it is gone. */
+  async function remove(kind: '厂商' | '模型', call: Promise<DeleteAffectResult>) {
     try {
       const { affectedAgents } = await call;
-      if (!isShown()) return;
+      if (!isShown()) return false;
       const affected = affectedAgents > 0 ? `，${affectedAgents} 个 Agent 需重新选择模型` : '';
       toast.show('ok', `${kind}已删除${affected}`);
-      list.deleted(id);
+      return true;
     } catch (error) {
       if (isShown()) toast.show('alert', FailText.headed(error, '删除失败'), { failed: true });
+      return false;
     }
   }
 
   return {
+    created,
     async newProvider() {
       if (isOffline()) return;
       const result = await openProvider();
       if (result?.action !== 'saved' || !isShown()) return;
       toast.show('ok', `厂商「${result.value.name}」已创建`);
-      list.providerCreated(result.value);
+      setCreated(result.value.id);
+      putProvider(result.value);
     },
     async editProvider(provider: ProviderConfigView) {
       if (isOffline()) return;
       const result = await openProvider(provider);
       if (!result || !isShown()) return;
       if (result.action === 'delete') {
-        return remove(provider.id, '厂商', client.deleteProvider(provider.id));
+        if (!(await remove('厂商', client.deleteProvider(provider.id)))) return;
+        list.remove(provider.id);
+        void list.refresh();
+        return;
       }
       toast.show('ok', '已保存');
       for (const { id } of provider.models) tests.forget(id);
-      list.providerSaved(result.value);
+      putProvider(result.value);
     },
     async newModel(provider: ProviderConfigView) {
       if (isOffline()) return;
       const result = await openModel(provider);
       if (result?.action !== 'saved' || !isShown()) return;
       toast.show('ok', `模型「${result.value.name}」已创建`);
-      list.modelCreated(provider.id, result.value);
+      changeModels(provider.id, (models) => [...models, result.value]);
     },
     async editModel(provider: ProviderConfigView, model: ProviderModelConfigView) {
       if (isOffline()) return;
       const result = await openModel(provider, model);
       if (!result || !isShown()) return;
       if (result.action === 'delete') {
-        return remove(model.id, '模型', client.deleteProviderModel(provider.id, model.id));
+        if (!(await remove('模型', client.deleteProviderModel(provider.id, model.id)))) return;
+        changeModels(provider.id, (models) => models.filter(({ id }) => id !== model.id));
+        return;
       }
       toast.show('ok', '已保存');
       tests.forget(model.id);
-      list.modelSaved(provider.id, result.value);
+      changeModels(provider.id, (models) =>
+        models.map((other) => (other.id === model.id ? result.value : other)),
+      );
     },
     async test(provider: ProviderConfigView, model: ProviderModelConfigView) {
       if (!tests.isRunning(model.id) && !isOffline()) await tests.run(provider.id, model.id);
