@@ -2,7 +2,7 @@ import { useProvider } from '../../core/use_provider';
 import { useRead } from '../../core/use_value';
 import * as DataProviders from '../../data/data_providers';
 import type { AgentArchiveView } from '../../protocol/agent_archive';
-import { PersonAvatar } from '../search/results/result_avatars';
+import { PersonAvatar } from '../../widgets/chat_row/person_avatar';
 import styles from './agent_page_head.module.css';
 
 /** Whose page it is, and what it is about; until the agent is loaded, as the contacts know it. */
@@ -21,7 +21,10 @@ export function AgentPageHead({
   const name = agent?.name || knownName || '';
   return (
     <div className={styles.head}>
-      <PersonAvatar id={agentId} name={name} avatar={agent?.avatar || knownAvatar} isAgent />
+      <PersonAvatar
+        person={{ id: agentId, name, avatar: agent?.avatar || knownAvatar, isAgent: true }}
+        size={40}
+      />
       <div className={styles.texts}>
         <div className={styles.name}>{name}</div>
         {line}

@@ -3,10 +3,8 @@ import { useProvider } from '../../core/use_provider';
 import { useRead } from '../../core/use_value';
 import * as DataProviders from '../../data/data_providers';
 import { PreserveSwitcher, TextSwap } from '../../motion/content_swap';
-import { accentOf } from '../../widgets/chat_row/avatar_rules';
-import { KelvoChatAvatar } from '../../widgets/chat_row/chat_avatar';
-import { ChatAvatarImage } from '../../widgets/chat_row/chat_avatar_image';
 import type { ChatPresenceDot } from '../../widgets/chat_row/chat_row_vm';
+import { PersonAvatar } from '../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../widgets/controls/tag';
 import { KelvoBreatheDot } from '../../widgets/loaders/breathe_dot';
 import {
@@ -137,19 +135,15 @@ export function ProfileAvatar({
   size: 72 | 24;
   dot?: ChatPresenceDot;
 }) {
-  const cache = useProvider(DataProviders.attachmentCache);
   return (
-    <KelvoChatAvatar
-      kind={isAgent ? 'agent' : 'human'}
-      accent={accentOf(id, isAgent)}
-      glyph={glyphOf(name)}
+    <PersonAvatar
+      person={{ id, name, avatar, isAgent }}
       size={size}
       glyphSize={size === 72 ? 30 : undefined}
       dot={dot}
       dotSize={18}
       dotRing={3}
       className={styles.avatar}
-      image={avatar && <ChatAvatarImage cache={cache} avatar={avatar} />}
     />
   );
 }

@@ -1,11 +1,7 @@
 import type { ReactNode } from 'react';
 import * as GlyphUtil from '../../core/glyph_util';
-import { useProvider } from '../../core/use_provider';
-import * as DataProviders from '../../data/data_providers';
-import { accentOf } from '../chat_row/avatar_rules';
-import { KelvoChatAvatar } from '../chat_row/chat_avatar';
-import { ChatAvatarImage } from '../chat_row/chat_avatar_image';
 import type { ChatPresenceDot } from '../chat_row/chat_row_vm';
+import { PersonAvatar } from '../chat_row/person_avatar';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../icons/line_icon';
 import styles from './chat_card_chrome.module.css';
 import { identityOf } from './chat_card_identity';
@@ -139,7 +135,6 @@ export function Avatar({
   avatarUrl?: string;
   dot?: ChatPresenceDot;
 }) {
-  const cache = useProvider(DataProviders.attachmentCache);
   if (!id) {
     return (
       <span className={`${styles.avatar} ${styles.nobody}`} style={{ width: size, height: size }}>
@@ -158,13 +153,10 @@ export function Avatar({
     );
   }
   return (
-    <KelvoChatAvatar
-      kind={identity}
-      accent={accentOf(id, identity === 'agent')}
-      glyph={glyph}
+    <PersonAvatar
+      person={{ id, name: name ?? '', avatar: avatarUrl, isAgent: identity === 'agent' }}
       size={size}
       glyphSize={fontSize}
-      image={avatarUrl && <ChatAvatarImage cache={cache} avatar={avatarUrl} />}
       dot={dot}
       dotSize={12}
       dotRing={2.5}

@@ -20,9 +20,15 @@ interface AvatarMeasures {
   dotInset?: number;
 }
 
+export interface AvatarLook extends AvatarMeasures {
+  dot?: ChatPresenceDot;
+  /** May set `--ring-color`, that of what lies behind the dot. */
+  className?: string;
+}
+
 /**
  * A person is a disc, an agent a rounded square, a group its members. The glyph shows until the picture does, and
- * stays when there is none. The class around it may set `--ring-color`, that of what lies behind the dot.
+ * stays when there is none.
  */
 export function KelvoChatAvatar({
   kind,
@@ -38,15 +44,13 @@ export function KelvoChatAvatar({
   kind: ChatAvatarKind;
   accent: ChatAccentColor;
   glyph: string;
-  dot?: ChatPresenceDot;
   /** Covers the glyph. */
   image?: ReactNode;
   /** The members of a group. */
   mosaic?: readonly ChatMosaicCell[];
   /** Makes the members' pictures. */
   picture?: AvatarPicture;
-  className?: string;
-} & AvatarMeasures) {
+} & AvatarLook) {
   const { size, glyphSize = Math.round(0.4 * size), cornerRadius = 0.3 * size } = measures;
   return (
     <span

@@ -1,14 +1,9 @@
-import { glyphOf } from '../../../core/glyph_util';
 import { useIsShown } from '../../../core/use_is_shown';
-import { useProvider } from '../../../core/use_provider';
-import * as DataProviders from '../../../data/data_providers';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { FadeOverSwap } from '../../../motion/content_swap';
 import { Pressable } from '../../../motion/pressable';
 import type { AgentArchiveView } from '../../../protocol/agent_archive';
-import { accentOf } from '../../../widgets/chat_row/avatar_rules';
-import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
-import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import { usePickAndCrop } from '../../avatar_crop/open';
@@ -71,7 +66,6 @@ function AgentPicture({
   agent: AgentArchiveView | undefined;
   avatar: string | undefined;
 }) {
-  const cache = useProvider(DataProviders.attachmentCache);
   if (!agent) {
     return (
       <span className={`${styles.picture} ${styles.none}`}>
@@ -80,13 +74,10 @@ function AgentPicture({
     );
   }
   return (
-    <KelvoChatAvatar
-      kind="agent"
-      accent={accentOf(agent.id, true)}
-      glyph={glyphOf(agent.name) || '?'}
+    <PersonAvatar
+      person={{ id: agent.id, name: agent.name, avatar, isAgent: true }}
       size={88}
       cornerRadius={corner}
-      image={avatar && <ChatAvatarImage cache={cache} avatar={avatar} />}
     />
   );
 }

@@ -3,9 +3,9 @@ import { useRead, useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { FoldReveal } from '../../../motion/fold';
 import { Pressable } from '../../../motion/pressable';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
-import { PersonAvatar } from '../../search/results/result_avatars';
 import { useOptionSheet } from '../archive/settings/option_sheet';
 import styles from './about_filter.module.css';
 import {
@@ -73,7 +73,7 @@ function Chips({ candidates, about, onPick }: FilterProps) {
             onPick(candidate.id);
           }}
         >
-          <PersonAvatar {...candidate} size={20} />
+          <PersonAvatar person={candidate} size={20} />
           {labelOf(candidate)}
         </Pressable>
       ))}
@@ -92,7 +92,7 @@ function OneChip({ candidates, about, onPick }: FilterProps) {
       id: candidate.id,
       value: candidate.id,
       title: labelOf(candidate),
-      icon: <PersonAvatar {...candidate} size={28} />,
+      icon: <PersonAvatar person={candidate} size={28} />,
       selected: candidate.id === about,
     }));
     const next = await ask(

@@ -1,16 +1,11 @@
 import type { ReactNode, UIEvent } from 'react';
-import * as GlyphUtil from '../../../core/glyph_util';
-import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
-import * as DataProviders from '../../../data/data_providers';
 import { everyoneName } from '../../../data/messages/mention_rule';
 import { ExitHold } from '../../../motion/exit_out';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import { Pressable } from '../../../motion/pressable';
 import type { ChannelMemberLite } from '../../../protocol/channel_member';
-import { accentOf } from '../../../widgets/chat_row/avatar_rules';
-import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
-import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -103,17 +98,7 @@ function CandidateRow({
 }
 
 function MemberAvatar({ member: { id, name, memberType, avatar } }: { member: ChannelMemberLite }) {
-  const cache = useProvider(DataProviders.attachmentCache);
-  const isAgent = memberType === 'agent';
-  return (
-    <KelvoChatAvatar
-      kind={isAgent ? 'agent' : 'human'}
-      accent={accentOf(id, isAgent)}
-      glyph={GlyphUtil.glyphOf(name) || '?'}
-      size={32}
-      image={avatar && <ChatAvatarImage cache={cache} avatar={avatar} />}
-    />
-  );
+  return <PersonAvatar person={{ id, name, avatar, isAgent: memberType === 'agent' }} size={32} />;
 }
 
 /** The name, with the first place where the query occurs standing out. */

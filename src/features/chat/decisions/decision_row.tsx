@@ -1,12 +1,10 @@
-import { glyphOf } from '../../../core/glyph_util';
 import { useRead, useValue } from '../../../core/use_value';
 import { frozenText } from '../../../data/channels/decision_texts';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { FoldArrow, FoldReveal } from '../../../motion/fold';
 import { PopScale } from '../../../motion/pop_scale';
 import { Pressable } from '../../../motion/pressable';
-import { accentOf } from '../../../widgets/chat_row/avatar_rules';
-import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import styles from './decision_row.module.css';
@@ -41,12 +39,7 @@ export function DecisionRow(props: DecisionRowProps) {
         data-testid={`decision-row-${id}`}
       >
         <span className={styles.head}>
-          <KelvoChatAvatar
-            kind="agent"
-            accent={accentOf(askerId, true)}
-            glyph={glyphOf(name)}
-            size={20}
-          />
+          <PersonAvatar person={{ id: askerId, name, isAgent: true }} size={20} />
           <span className={styles.name}>{name}</span>
           <span className={styles.age}>{age}</span>
           <FoldArrow open={expanded} turns={0.5}>

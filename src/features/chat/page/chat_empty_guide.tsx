@@ -1,13 +1,8 @@
-import * as GlyphUtil from '../../../core/glyph_util';
 import type { Listenable } from '../../../core/notifier';
-import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
-import * as DataProviders from '../../../data/data_providers';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { Pressable } from '../../../motion/pressable';
-import { accentOf } from '../../../widgets/chat_row/avatar_rules';
-import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
-import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import type { ChatViewController } from '../model/chat_view_controller';
 import styles from './chat_empty_guide.module.css';
@@ -37,7 +32,6 @@ export function ChatEmptyGuide({
   chat: ChatOfGuide;
   onPrompt: (text: string) => void;
 }) {
-  const cache = useProvider(DataProviders.attachmentCache);
   const agentId = useRead(chat.header, () => (chat.peerIsAgent ? chat.peerId : undefined));
   const name = useRead(chat.header, () => agentId && chat.displayNameOf(agentId));
   const avatar = useRead(chat.header, () => agentId && chat.avatarUrlOf(agentId));
@@ -45,13 +39,10 @@ export function ChatEmptyGuide({
   if (!agentId || !name) return null;
   return (
     <ArriveFade className={styles.guide}>
-      <KelvoChatAvatar
-        kind="agent"
-        accent={accentOf(agentId, true)}
-        glyph={GlyphUtil.glyphOf(name)}
+      <PersonAvatar
+        person={{ id: agentId, name, avatar, isAgent: true }}
         size={64}
         glyphSize={26}
-        image={avatar && <ChatAvatarImage cache={cache} avatar={avatar} />}
       />
       <div className={styles.name}>
         <span>{name}</span>

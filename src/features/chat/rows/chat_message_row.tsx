@@ -1,6 +1,7 @@
 import type { ValueListenable } from '../../../core/notifier';
 import { useRead, useValue } from '../../../core/use_value';
 import * as CardPayloadParser from '../../../protocol/card_payload_parser';
+import { FaceAvatar } from '../../../widgets/chat_row/person_avatar';
 import type { ChatMessageVm } from '../model/chat_item_vms';
 import { CardRow } from './card_row';
 import { CentreNote, RecalledLine } from './centre_note';
@@ -8,7 +9,7 @@ import styles from './chat_message_row.module.css';
 import * as ChatSystemEvent from './chat_system_event';
 import { ChatSystemEventRow } from './chat_system_event_row';
 import { MessageBubble } from './message_bubble';
-import { MessageFrame, SenderAvatar } from './message_frame';
+import { MessageFrame } from './message_frame';
 import type { ChatMessageSetting } from './message_views';
 import { ProfileButton } from './profile_button';
 import { useRecallSwap } from './use_recall_swap';
@@ -57,7 +58,7 @@ function BubbleRow({
   const mine = senderKind === 'me';
   const isAgent = senderKind === 'agent';
   const avatar = (
-    <SenderAvatar isAgent={isAgent} accent={accent} glyph={glyph} avatarUrl={avatarUrl} />
+    <FaceAvatar face={{ isAgent, accent, glyph, avatarUrl }} size={40} glyphSize={15} />
   );
   return (
     <MessageFrame

@@ -1,11 +1,12 @@
 import type { ValueListenable } from '../../../core/notifier';
 import { useRead, useValue } from '../../../core/use_value';
 import { useMotionReduce } from '../../../motion/motion_scope';
+import { FaceAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoThinkWave } from '../../../widgets/loaders/think_wave';
 import type { ChatThinkingVm } from '../model/chat_item_vms';
 import styles from './chat_thinking_row.module.css';
 import bubble from './message_bubble.module.css';
-import { MessageFrame, SenderAvatar } from './message_frame';
+import { MessageFrame } from './message_frame';
 import type { ChatOfRows } from './message_views';
 
 /** An agent that is at work for the chat and has not begun its reply. */
@@ -21,7 +22,9 @@ export function ChatThinkingRow({
   return (
     <MessageFrame
       folded={folded}
-      avatar={<SenderAvatar isAgent accent={accent} glyph={glyph} avatarUrl={avatarUrl} />}
+      avatar={
+        <FaceAvatar face={{ isAgent: true, accent, glyph, avatarUrl }} size={40} glyphSize={15} />
+      }
       name={isDm || folded ? undefined : name}
       isAgent
     >

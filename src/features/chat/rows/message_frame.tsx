@@ -1,12 +1,7 @@
 import type { ReactNode } from 'react';
-import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
-import * as DataProviders from '../../../data/data_providers';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import type { WindowMetrics } from '../../../platform/window_metrics';
-import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
-import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
-import type { ChatAccentColor } from '../../../widgets/chat_row/chat_row_vm';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../../widgets/overlays/overlay_frame';
@@ -65,30 +60,6 @@ export function MessageFrame({
 function LocateGlow() {
   const reduce = useMotionReduce();
   return <div className={styles.glow} data-reduce={reduce || undefined} />;
-}
-
-export function SenderAvatar({
-  isAgent,
-  accent,
-  glyph,
-  avatarUrl,
-}: {
-  isAgent: boolean;
-  accent: ChatAccentColor;
-  glyph: string;
-  avatarUrl: string | undefined;
-}) {
-  const cache = useProvider(DataProviders.attachmentCache);
-  return (
-    <KelvoChatAvatar
-      kind={isAgent ? 'agent' : 'human'}
-      accent={accent}
-      glyph={glyph}
-      size={40}
-      glyphSize={15}
-      image={avatarUrl && <ChatAvatarImage cache={cache} avatar={avatarUrl} />}
-    />
-  );
 }
 
 function formOf(metrics: WindowMetrics): 'phone' | 'pad' | 'landscape' {

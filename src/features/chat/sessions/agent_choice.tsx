@@ -1,8 +1,4 @@
-import { useProvider } from '../../../core/use_provider';
-import * as DataProviders from '../../../data/data_providers';
-import type { AttachmentCache } from '../../../data/media/attachment_cache';
-import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
-import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
+import { FaceAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { type SheetOptions, useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
@@ -14,7 +10,6 @@ import styles from './switch_sheet.module.css';
 /** Asks the member which of the agents is meant; gives its id, or undefined when they leave it. */
 export function useAgentChoice() {
   const overlays = useOverlays();
-  const cache = useProvider(DataProviders.attachmentCache);
   const { metrics } = useOverlayHost();
   return (
     title: string,
@@ -26,7 +21,6 @@ export function useAgentChoice() {
         <AgentChoice
           title={title}
           agents={agents}
-          cache={cache}
           popover={popover}
           onPick={(agentId) => page.pop(agentId)}
         />
@@ -38,13 +32,11 @@ export function useAgentChoice() {
 function AgentChoice({
   title,
   agents,
-  cache,
   popover,
   onPick,
 }: {
   title: string;
   agents: readonly ChatStopTargetVm[];
-  cache: AttachmentCache;
   popover: boolean;
   onPick: (agentId: string) => void;
 }) {
@@ -56,15 +48,7 @@ function AgentChoice({
           {agents.map(({ agentId, name, accent, glyph, avatarUrl, detail }) => (
             <ChatSwitchRow
               key={agentId}
-              leading={
-                <KelvoChatAvatar
-                  kind="agent"
-                  accent={accent}
-                  glyph={glyph}
-                  size={32}
-                  image={avatarUrl && <ChatAvatarImage cache={cache} avatar={avatarUrl} />}
-                />
-              }
+              leading={<FaceAvatar face={{ isAgent: true, accent, glyph, avatarUrl }} size={32} />}
               title={name}
               tag={<KelvoTag label="Agent" />}
               subtitle={detail}

@@ -4,11 +4,11 @@ import { FoldReveal } from '../../../motion/fold';
 import { popIn } from '../../../motion/keyframes';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { Pressable } from '../../../motion/pressable';
+import { FaceAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import type { ChatDetailMemberCellVm } from '../model/chat_detail_vms';
 import styles from './chat_detail_member_grid.module.css';
 import { type GridChange, gridChange, noChange } from './grid_change';
-import { MemberAvatar } from './member_avatar';
 
 const mostShown = 10;
 const columns = 5;
@@ -88,8 +88,8 @@ function useGridChange(members: readonly ChatDetailMemberCellVm[]) {
 function Face({ member }: { member: ChatDetailMemberCellVm }) {
   return (
     <>
-      <MemberAvatar
-        member={member}
+      <FaceAvatar
+        face={member}
         size={52}
         glyphSize={21}
         dot={member.dot}

@@ -1,5 +1,6 @@
 import type { Listenable } from '../../../core/notifier';
 import { useRead, useValue } from '../../../core/use_value';
+import { FaceAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
@@ -8,7 +9,6 @@ import { ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
 import type { ChatDetailController } from '../model/chat_detail_controller';
 import type { ChatDetailMemberCellVm } from '../model/chat_detail_vms';
 import styles from './chat_detail_members_page.module.css';
-import { MemberAvatar } from './member_avatar';
 
 type OnMemberTap = (member: ChatDetailMemberCellVm, anchor: DOMRect) => void;
 
@@ -58,14 +58,7 @@ function MemberRow({ member, onTap }: { member: ChatDetailMemberCellVm; onTap: O
       onClick={({ currentTarget }) => onTap(member, currentTarget.getBoundingClientRect())}
     >
       <span className={styles.row}>
-        <MemberAvatar
-          member={member}
-          size={40}
-          glyphSize={17}
-          dot={dot}
-          dotSize={12}
-          dotInset={-1}
-        />
+        <FaceAvatar face={member} size={40} glyphSize={17} dot={dot} dotSize={12} dotInset={-1} />
         <span className={styles.texts}>
           <span className={styles.name}>
             <span className={styles.line}>{name}</span>

@@ -1,9 +1,9 @@
 import { TextSwap } from '../../../motion/content_swap';
 import { Pressable } from '../../../motion/pressable';
+import { FaceAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoBreatheDot } from '../../../widgets/loaders/breathe_dot';
 import { useBarHeading } from '../../../widgets/pages/contacts_nav_scaffold';
-import { MemberAvatar } from '../members/member_avatar';
 import type { ChatDmHeadVm } from '../model/chat_detail_vms';
 import styles from './chat_head.module.css';
 
@@ -29,8 +29,8 @@ export function ChatDmHead({
           aria-label={`${name}的资料`}
           onClick={({ currentTarget }) => onAvatarTap(currentTarget.getBoundingClientRect())}
         >
-          <MemberAvatar
-            member={head}
+          <FaceAvatar
+            face={head}
             size={88}
             glyphSize={36}
             dot={dot}

@@ -2,9 +2,9 @@ import { ArriveFade } from '../../../motion/arrive_fade';
 import { FadeOverSwap } from '../../../motion/content_swap';
 import { useChanges } from '../../../motion/use_changes';
 import { mosaicLayout } from '../../../widgets/chat_row/mosaic_layout';
+import { FaceAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useBarHeading } from '../../../widgets/pages/contacts_nav_scaffold';
-import { MemberAvatar } from '../members/member_avatar';
 import type { ChatDetailMemberCellVm } from '../model/chat_detail_vms';
 import styles from './chat_head.module.css';
 
@@ -54,7 +54,7 @@ function Mosaic({ members }: { members: readonly ChatDetailMemberCellVm[] }) {
               className={styles.cell}
               style={{ left: left * scale, top: top * scale }}
             >
-              <MemberAvatar member={member} size={size} glyphSize={Math.round(size / 2)} />
+              <FaceAvatar face={member} size={size} glyphSize={Math.round(size / 2)} />
             </span>
           );
         })}

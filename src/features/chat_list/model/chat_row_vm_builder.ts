@@ -5,7 +5,7 @@ import { sortedForList } from '../../../data/channels/channel_order';
 import * as GuideAggregateRule from '../../../data/channels/guide_aggregate_rule';
 import * as PresenceCtxRule from '../../../data/people/presence_ctx_rule';
 import type { ChannelSummary } from '../../../protocol/channel';
-import { accentOf, mosaicMemberIds } from '../../../widgets/chat_row/avatar_rules';
+import { accentOf, mosaicCellOf, mosaicMemberIds } from '../../../widgets/chat_row/avatar_rules';
 import {
   type ChatBadgeKind,
   type ChatMosaicCell,
@@ -207,15 +207,7 @@ function projectNameOf(inputs: ChatRowVmInputs, row: ChannelSummary): string | u
 
 function mosaicOf(inputs: ChatRowVmInputs, row: ChannelSummary): ChatMosaicCell[] {
   const ids = inputs.mosaicIdsOf?.(row.id, row.memberCount) ?? pendingIdsOf(row.memberCount);
-  return mosaicMemberIds(ids, row.creatorId).map((memberId) => {
-    const profile = inputs.memberProfileOf(row.id, memberId);
-    if (!profile) return { memberId, kind: 'pending', accent: 'red', glyph: '' };
-    return {
-      memberId,
-      kind: profile.isAgent ? 'agent' : 'human',
-      accent: accentOf(memberId, profile.isAgent),
-      glyph: GlyphUtil.glyphOf(profile.name) || '?',
-      avatar: profile.avatar || undefined,
-    };
-  });
+  return mosaicMemberIds(ids, row.creatorId).map((memberId) =>
+    mosaicCellOf(memberId, inputs.memberProfileOf(row.id, memberId)),
+  );
 }

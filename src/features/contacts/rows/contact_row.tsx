@@ -82,7 +82,7 @@ export function PersonRow({
       {...row}
       name={name}
       isAgent={isAgent}
-      leading={<PersonAvatar person={person} size={40} dot={dot} />}
+      leading={<PersonAvatar person={person} size={40} dot={dot} dotSize={12} dotInset={-1} />}
     />
   );
 }

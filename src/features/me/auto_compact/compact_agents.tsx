@@ -2,11 +2,11 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useRead } from '../../../core/use_value';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import type { MyAutoCompactAgentItem } from '../../../protocol/my_settings';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { MeInlinePill } from '../../../widgets/controls/inline_pill';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import { MoreTail } from '../../../widgets/rows/more_tail';
-import { PersonAvatar } from '../../search/results/result_avatars';
 import { useOfflineGuard, useReports } from '../use_reports';
 import styles from './auto_compact_page.module.css';
 import type { CompactSettings } from './compact_settings';
@@ -71,7 +71,7 @@ function AgentRow({
   const busy = useRead(settings, (settings) => settings.reverting === agentId);
   const row = (
     <div className={styles.agent}>
-      <PersonAvatar id={agentId} name={name} avatar={avatar} isAgent size={30} />
+      <PersonAvatar person={{ id: agentId, name, avatar, isAgent: true }} size={30} />
       <span className={styles.name}>{name}</span>
       <span className={styles.own}>{autoCompactPct}%</span>
       <MeInlinePill

@@ -1,11 +1,6 @@
-import { glyphOf } from '../../../core/glyph_util';
-import { useProvider } from '../../../core/use_provider';
-import * as DataProviders from '../../../data/data_providers';
 import { PopScale } from '../../../motion/pop_scale';
 import type { ProjectTaskCounts } from '../../../protocol/project_task_counts';
-import { accentOf } from '../../../widgets/chat_row/avatar_rules';
-import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
-import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { usePresenceDot } from '../../contacts/rows/presence_dot';
@@ -76,20 +71,16 @@ export function GroupHead({
 }
 
 function Picture({ assignee: { id, name, isAgent, avatarUrl } }: { assignee: ProjectPerson }) {
-  const cache = useProvider(DataProviders.attachmentCache);
   const presence = usePresenceDot(id, isAgent);
   const dot = presence === (isAgent ? 'busy' : 'on') ? presence : 'none';
   return (
-    <KelvoChatAvatar
-      kind={isAgent ? 'agent' : 'human'}
-      accent={accentOf(id, isAgent)}
-      glyph={glyphOf(name || '?')}
+    <PersonAvatar
+      person={{ id, name, avatar: avatarUrl, isAgent }}
       size={32}
       glyphSize={13}
       dot={dot}
       dotSize={10}
       className={styles.picture}
-      image={avatarUrl && <ChatAvatarImage cache={cache} avatar={avatarUrl} />}
     />
   );
 }

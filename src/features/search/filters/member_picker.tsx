@@ -9,12 +9,12 @@ import { useBusyGrace } from '../../../motion/busy_grace';
 import { BusyLabel } from '../../../motion/busy_label';
 import { Pressable } from '../../../motion/pressable';
 import type { ChannelMemberLite } from '../../../protocol/channel_member';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
-import { PersonAvatar } from '../results/result_avatars';
 import styles from './member_picker.module.css';
 
 /** Whose messages to find: one member of the group, or all of them. */
@@ -71,7 +71,7 @@ export function MemberPicker({
             return (
               <PickRow
                 key={id}
-                avatar={<PersonAvatar {...{ id, name, isAgent, avatar }} size={32} />}
+                avatar={<PersonAvatar person={{ id, name, isAgent, avatar }} size={32} />}
                 name={name}
                 tag={isAgent && <KelvoTag label="Agent" />}
                 chosen={chosenId === id}

@@ -5,12 +5,13 @@ import * as DataProviders from '../../../data/data_providers';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import type { MsgHit, SearchChannelHit } from '../../../protocol/search';
 import type { UserCard } from '../../../protocol/user_card';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import type { ProfileRequest } from '../../profile/open';
 import { keyOfHit, type SearchFindings } from '../model/chat_search';
 import type { SearchHit } from '../open';
 import styles from './global_results.module.css';
-import { ChannelAvatar, PersonAvatar, SenderAvatar } from './result_avatars';
+import { ChannelAvatar, SenderAvatar } from './result_avatars';
 import { MarkedTitle, ResultRow, Snippet, TitleTime } from './result_row';
 import { NothingFound } from './result_states';
 
@@ -94,7 +95,7 @@ function ContactRow({
   return (
     <ResultRow
       divided={divided}
-      avatar={<PersonAvatar id={id} name={title} isAgent={isAgent} avatar={avatar} />}
+      avatar={<PersonAvatar person={{ id, name: title, isAgent, avatar }} size={40} />}
       onClick={({ currentTarget }) => {
         const chat = channels.channels.find(
           ({ channelType, peerId }) => channelType === 'dm' && peerId === id,

@@ -1,36 +1,14 @@
-import * as GlyphUtil from '../../../core/glyph_util';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { MosaicMember } from '../../../protocol/channel';
 import type { Message } from '../../../protocol/message';
 import type { SearchChannelHit } from '../../../protocol/search';
-import { accentOf, mosaicMemberIds } from '../../../widgets/chat_row/avatar_rules';
-import { KelvoChatAvatar } from '../../../widgets/chat_row/chat_avatar';
+import { mosaicCellOf, mosaicMemberIds } from '../../../widgets/chat_row/avatar_rules';
 import { ChatAvatarImage } from '../../../widgets/chat_row/chat_avatar_image';
-import type { ChatMosaicCell } from '../../../widgets/chat_row/chat_row_vm';
 import { KelvoGroupMosaic } from '../../../widgets/chat_row/group_mosaic';
+import { type Person, PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import styles from './result_avatars.module.css';
-
-interface Person {
-  readonly id: string;
-  readonly name: string;
-  readonly isAgent: boolean;
-  readonly avatar?: string;
-}
-
-export function PersonAvatar({ id, name, isAgent, avatar, size = 40 }: Person & { size?: number }) {
-  const cache = useProvider(DataProviders.attachmentCache);
-  return (
-    <KelvoChatAvatar
-      kind={isAgent ? 'agent' : 'human'}
-      accent={accentOf(id, isAgent)}
-      glyph={GlyphUtil.glyphOf(name) || '?'}
-      size={size}
-      image={avatar && <ChatAvatarImage cache={cache} avatar={avatar} />}
-    />
-  );
-}
 
 /** Whoever knows the sender's picture best is asked first. */
 export function SenderAvatar({
@@ -52,7 +30,7 @@ export function SenderAvatar({
       (senderId === own.memberId ? own.avatar : undefined),
   );
   const isAgent = senderType === 'agent';
-  return <PersonAvatar id={senderId} name={senderName} isAgent={isAgent} avatar={avatar} />;
+  return <PersonAvatar person={{ id: senderId, name: senderName, isAgent, avatar }} size={40} />;
 }
 
 export function ChannelAvatar({ hit, title }: { hit: SearchChannelHit; title: string }) {
@@ -69,7 +47,7 @@ function PeerAvatar({ hit, title }: { hit: SearchChannelHit; title: string }) {
   const id = hit.peerId ?? hit.id;
   const isAgent = useRead(changes, () => contacts.isAgentMember(id) ?? id.startsWith('agent_'));
   const avatar = useRead(changes, () => hit.avatar || contacts.avatarOf(id));
-  return <PersonAvatar id={id} name={title} isAgent={isAgent} avatar={avatar} />;
+  return <PersonAvatar person={{ id, name: title, isAgent, avatar }} size={40} />;
 }
 
 function GroupAvatar({ hit: { mosaic, creatorId } }: { hit: SearchChannelHit }) {
@@ -78,7 +56,7 @@ function GroupAvatar({ hit: { mosaic, creatorId } }: { hit: SearchChannelHit }) 
   const members = new Map(mosaic.map((member) => [member.id, member]));
   const cells = mosaicMemberIds([...members.keys()], creatorId).flatMap((id) => {
     const member = members.get(id);
-    return member ? cellOf(profileOf(member)) : [];
+    return member ? mosaicCellOf(id, profileOf(member)) : [];
   });
   return (
     <span className={styles.group} aria-hidden>
@@ -105,15 +83,5 @@ function useProfiles(): (member: MosaicMember) => Person {
       return { id, name: displayName, avatar, isAgent: memberType === 'agent' };
     }
     return { id, name: contacts.nameOf(id) ?? '', avatar: contacts.avatarOf(id), isAgent };
-  };
-}
-
-function cellOf({ id, name, avatar, isAgent }: Person): ChatMosaicCell {
-  return {
-    memberId: id,
-    kind: isAgent ? 'agent' : 'human',
-    accent: accentOf(id, isAgent),
-    glyph: GlyphUtil.glyphOf(name) || '?',
-    avatar: avatar || undefined,
   };
 }

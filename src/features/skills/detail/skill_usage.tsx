@@ -8,11 +8,11 @@ import * as DataProviders from '../../../data/data_providers';
 import { ProjectPagedList } from '../../../data/project_paged_list';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import type { SkillUsageStatView } from '../../../protocol/skill';
+import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { DividedRows } from '../../../widgets/rows/divided_rows';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
 import { ProjectLaneLoadingRow, ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
-import { PersonAvatar } from '../../search/results/result_avatars';
 import styles from './skill_usage.module.css';
 
 /** Which agents have read the skill, and how often. */
@@ -49,7 +49,7 @@ function AgentRow({
   const name = agentName ?? agentId;
   return (
     <div className={styles.agent}>
-      <PersonAvatar id={agentId} name={name} isAgent size={30} />
+      <PersonAvatar person={{ id: agentId, name, isAgent: true }} size={30} />
       <span className={styles.name}>{name}</span>
       <span className={styles.reads}>{`${readCount} 次 · ${formatDateTime(lastReadAtMs)}`}</span>
     </div>

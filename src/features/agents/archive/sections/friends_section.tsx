@@ -1,14 +1,10 @@
 import type { ReactNode } from 'react';
-import { glyphOf } from '../../../../core/glyph_util';
-import { useProvider } from '../../../../core/use_provider';
 import { useRead } from '../../../../core/use_value';
-import * as DataProviders from '../../../../data/data_providers';
 import { usePageStack } from '../../../../motion/pages/page_context';
 import { Pressable } from '../../../../motion/pressable';
 import type { UserCard } from '../../../../protocol/user_card';
-import { accentOf } from '../../../../widgets/chat_row/avatar_rules';
-import { KelvoChatAvatar } from '../../../../widgets/chat_row/chat_avatar';
-import { ChatAvatarImage } from '../../../../widgets/chat_row/chat_avatar_image';
+import type { AvatarLook } from '../../../../widgets/chat_row/chat_avatar';
+import { PersonAvatar } from '../../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { DividedRows } from '../../../../widgets/rows/divided_rows';
@@ -125,23 +121,7 @@ function FriendRow({ user, onOpen }: FriendProps) {
 
 function FriendAvatar({
   user: { id, name, avatar, memberType },
-  size,
-  glyphSize,
-}: {
-  user: UserCard;
-  size: number;
-  glyphSize: number;
-}) {
-  const cache = useProvider(DataProviders.attachmentCache);
-  const kind = memberType === 'agent' ? 'agent' : 'human';
-  return (
-    <KelvoChatAvatar
-      kind={kind}
-      accent={accentOf(id, kind === 'agent')}
-      glyph={glyphOf(name) || '?'}
-      size={size}
-      glyphSize={glyphSize}
-      image={avatar && <ChatAvatarImage cache={cache} avatar={avatar} />}
-    />
-  );
+  ...look
+}: { user: UserCard } & AvatarLook) {
+  return <PersonAvatar person={{ id, name, avatar, isAgent: memberType === 'agent' }} {...look} />;
 }

@@ -1,4 +1,3 @@
-import * as GlyphUtil from '../../../../core/glyph_util';
 import { type Listenable, type Unsubscribe, ValueNotifier } from '../../../../core/notifier';
 import { sameValue } from '../../../../core/same_value';
 import { useOwned } from '../../../../core/use_owned';
@@ -10,7 +9,7 @@ import {
 } from '../../../../data/channels/channel_mosaic_directory';
 import * as DataProviders from '../../../../data/data_providers';
 import type { ChannelSummary } from '../../../../protocol/channel';
-import { accentOf, mosaicMemberIds } from '../../../../widgets/chat_row/avatar_rules';
+import { mosaicCellOf, mosaicMemberIds } from '../../../../widgets/chat_row/avatar_rules';
 import { ChatAvatarImage } from '../../../../widgets/chat_row/chat_avatar_image';
 import type { ChatMosaicCell } from '../../../../widgets/chat_row/chat_row_vm';
 import { KelvoGroupMosaic } from '../../../../widgets/chat_row/group_mosaic';
@@ -53,18 +52,9 @@ function useCells({ id, memberCount, creatorId }: Group): readonly ChatMosaicCel
     () =>
       new LiveCells(() => {
         const ids = mosaics.idsOf(id, memberCount) ?? pendingIdsOf(memberCount);
-        return mosaicMemberIds(ids, creatorId).map((memberId): ChatMosaicCell => {
-          const profile = chats.memberProfileOf(id, memberId);
-          if (!profile) return { memberId, kind: 'pending', accent: 'red', glyph: '' };
-          const { name, avatar, isAgent } = profile;
-          return {
-            memberId,
-            kind: isAgent ? 'agent' : 'human',
-            accent: accentOf(memberId, isAgent),
-            glyph: GlyphUtil.glyphOf(name) || '?',
-            avatar: avatar || undefined,
-          };
-        });
+        return mosaicMemberIds(ids, creatorId).map((memberId) =>
+          mosaicCellOf(memberId, chats.memberProfileOf(id, memberId)),
+        );
       }, [mosaics.changes, contacts.changes]),
   );
   return useValue(cells);

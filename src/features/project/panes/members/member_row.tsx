@@ -56,6 +56,8 @@ export function MemberRow({
           person={person}
           size={40}
           dot={dot === 'on' || dot === 'busy' ? dot : 'none'}
+          dotSize={12}
+          dotInset={-1}
         />
         <span className={styles.inFlight} data-testid={`pj-mb-inflight-${memberId}`}>
           <ProjectSwarmMarks.InFlight count={inFlight} />
