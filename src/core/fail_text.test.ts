@@ -16,6 +16,19 @@ test.each([
   expect(FailText.headed(error, '没能保存')).toBe(`没能保存：${reason}`);
 });
 
+test.each([
+  [refused(422, ' 名称太长 '), '名称太长', '名称太长'],
+  [refused(400, 'HTTP 400'), undefined, undefined],
+  [refused(400, 'HTTP 4000'), 'HTTP 4000', 'HTTP 4000'],
+  [refused(502, 'HTTP 502'), undefined, undefined],
+  [refused(500, '内部错误'), '内部错误', undefined],
+  [KelvoApiError.noReply(), KelvoApiError.noReply().error, undefined],
+  [new Error('disk full'), undefined, undefined],
+])('what %s says, and whether it helps the member', (error, words, message) => {
+  expect(FailText.wordsOf(error)).toBe(words);
+  expect(FailText.apiMessage(error)).toBe(message);
+});
+
 test("the server's own words stand alone", () => {
   expect(FailText.headed(refused(404, ' 没有这台设备 '), '没能保存')).toBe('没有这台设备');
 });

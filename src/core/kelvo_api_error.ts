@@ -32,11 +32,6 @@ export class KelvoApiError extends Error {
     return new KelvoApiError({ status: 0, error: '网络连接失败，请检查网络后重试' });
   }
 
-  /** What to tell the member: the server's words where it answered, else a text of the action's own. */
-  static textOf(error: unknown, otherwise: string): string {
-    return error instanceof KelvoApiError ? error.error : otherwise;
-  }
-
   override toString(): string {
     return `KelvoApiError(${this.status}, ${this.code ?? null}, ${this.error})`;
   }

@@ -1,3 +1,4 @@
+import * as FailText from '../../core/fail_text';
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import { nowMs } from '../../core/time_stamp_util';
 import type { ChatDecisionDismissResult, ChatDecisionView } from '../../protocol/decision';
@@ -197,8 +198,9 @@ export class DecisionStore extends DecisionLists {
     } catch (error) {
       if (!this.dismissals.end(dismissal)) return;
       console.warn(`[decisions] 忽略提交失败 ${id}：${error}`);
-      const reason = error instanceof KelvoApiError && error.status !== 0 ? error.error : undefined;
-      this.handlingOf(id).error = dismissError(reason);
+      const answered = error instanceof KelvoApiError && error.status !== 0;
+      const reason = FailText.wordsOf(error) ?? FailText.plainReason(error);
+      this.handlingOf(id).error = dismissError(answered ? reason : undefined);
       this.#restore(decision);
     }
     this.bump(channelId);

@@ -1,7 +1,7 @@
 import { KelvoApiError } from '../../core/kelvo_api_error';
 
 /*
- * What a failed call means to the member, read as `ProjectFailRule.apiMessage(error)`.
+ * What a failed call means to the member, read as `ProjectFailRule.taskFail(error, act)`.
  */
 
 /** What the member wanted to do to a task. */
@@ -28,14 +28,6 @@ export type ProjectTaskFail =
   | 'forbidden'
   | 'notFound'
   | 'generic';
-
-/** The server's own words, when they are worth showing. */
-export function apiMessage(error: unknown): string | undefined {
-  if (!(error instanceof KelvoApiError) || error.status === 0 || error.status >= 500)
-    return undefined;
-  const text = error.error.trim();
-  return text === '' || /^HTTP \d{3}$/.test(text) ? undefined : text;
-}
 
 export function taskFail(error: unknown, act: ProjectTaskAct): ProjectTaskFail {
   if (!(error instanceof KelvoApiError)) return 'generic';

@@ -1,5 +1,5 @@
 import { type FormEvent, useRef, useState } from 'react';
-import { KelvoApiError } from '../../core/kelvo_api_error';
+import * as FailText from '../../core/fail_text';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import { ArriveFade } from '../../motion/arrive_fade';
@@ -38,7 +38,7 @@ export function LoginForm({ intro }: { intro: LoginIntro }) {
       attempt.succeeded();
     } catch (failure) {
       attempt.failed();
-      setError(KelvoApiError.textOf(failure, '登录失败，请稍后重试'));
+      setError(FailText.wordsOf(failure) ?? '登录失败，请稍后重试');
       password.current?.focus();
       password.current?.select();
     }

@@ -1,3 +1,4 @@
+import * as FailText from '../../core/fail_text';
 import { KelvoApiError } from '../../core/kelvo_api_error';
 
 export type RegisterField = 'name' | 'account' | 'password' | 'confirm';
@@ -35,9 +36,5 @@ function registerErrorText(failure: unknown): string {
   if (!(failure instanceof KelvoApiError) || failure.status === 0) {
     return '无法连接服务器，请检查网络后重试';
   }
-  const { code, error, status } = failure;
-  const message = messages.get(code);
-  if (message) return message;
-  if (error && !/^HTTP \d+$/.test(error)) return error;
-  return status < 500 ? '请求没有被服务器接受，请稍后重试。' : '服务器暂时出了问题，请稍后重试。';
+  return messages.get(failure.code) ?? FailText.wordsOf(failure) ?? FailText.plainReason(failure);
 }

@@ -1,3 +1,4 @@
+import * as FailText from '../../core/fail_text';
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import { ValueNotifier } from '../../core/notifier';
 import * as MotionTokens from '../../motion/motion_tokens';
@@ -180,7 +181,7 @@ export class ProfileCard {
   }
 
   #tellFailure(error: unknown, fallback: string): void {
-    const text = KelvoApiError.textOf(error, fallback);
+    const text = FailText.wordsOf(error) ?? fallback;
     this.#setup.toast.show('alert', text, { failed: true });
   }
 }

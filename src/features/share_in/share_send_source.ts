@@ -1,4 +1,4 @@
-import { KelvoApiError } from '../../core/kelvo_api_error';
+import * as FailText from '../../core/fail_text';
 import type { ValueListenable } from '../../core/notifier';
 import type { ShareBatch } from '../../data/share_in/share_batch';
 import type { ShareEntry } from '../../data/share_in/share_item_rule';
@@ -31,12 +31,6 @@ export async function forward(
     await forward(message.id, targetChannelId);
     return undefined;
   } catch (error) {
-    return failText(error);
+    return FailText.apiMessage(error) ?? '没能转发，请检查网络后重试';
   }
-}
-
-function failText(error: unknown): string {
-  const isRefusal = error instanceof KelvoApiError && error.status >= 400 && error.status < 500;
-  const words = isRefusal ? error.error.trim() : '';
-  return words === '' || /^HTTP \d{3}$/.test(words) ? '没能转发，请检查网络后重试' : words;
 }

@@ -1,4 +1,4 @@
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 
 /** How something went that the member has asked for, in words for them. */
 export interface ArchiveOutcome {
@@ -12,6 +12,6 @@ export function done(message: string): ArchiveOutcome {
 
 /** In the server's words where it has given any. */
 export function failure(error: unknown, otherwise: string): ArchiveOutcome {
-  const message = KelvoApiError.textOf(error, otherwise);
+  const message = FailText.wordsOf(error) ?? otherwise;
   return { message, failed: true };
 }

@@ -223,7 +223,7 @@ export class AgentForm {
       this.#set({ submitting: false });
       this.#setup.close(tell(agent));
     } catch (error) {
-      this.#set({ submitting: false, serverError: serverText(error) ?? otherwise });
+      this.#set({ submitting: false, serverError: FailText.wordsOf(error) ?? otherwise });
     }
   }
 
@@ -276,10 +276,4 @@ function stateOf(agent: AgentArchiveView): AgentFormState {
 function providerOf({ subtitle }: ModelPickerRowVm, { kind, badge }: ModelPickerGroupVm): string {
   if (kind === 'official') return '启屿官方';
   return kind === 'corp' ? (badge ?? '企业共享') : subtitle;
-}
-
-/** A bare status line says nothing to the member. */
-function serverText(error: unknown): string | undefined {
-  if (!(error instanceof KelvoApiError) || /^HTTP \d{3}$/.test(error.error)) return undefined;
-  return error.error || undefined;
 }

@@ -1,4 +1,4 @@
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 import { ValueNotifier } from '../../../core/notifier';
 import type { KeptEdits } from '../../../data/kept_edits';
 import { type AgentArchiveView, isOwnedBy } from '../../../protocol/agent_archive';
@@ -109,7 +109,7 @@ export class AgentPromptController {
       return undefined;
     } catch (error) {
       this.save.value = 'idle';
-      return failTextOf(error);
+      return FailText.apiMessage(error) ?? '保存没有完成，请稍后重试';
     }
   }
 
@@ -178,14 +178,4 @@ export class AgentPromptController {
     clearTimeout(this.#nothingTimer);
     this.nothingToSave.value = false;
   }
-}
-
-/** In the server's words where they help the member. */
-function failTextOf(error: unknown): string {
-  const otherwise = '保存没有完成，请稍后重试';
-  if (!(error instanceof KelvoApiError) || error.status === 0 || error.status >= 500) {
-    return otherwise;
-  }
-  const text = error.error.trim();
-  return text && !/^HTTP \d{3}$/.test(text) ? text : otherwise;
 }

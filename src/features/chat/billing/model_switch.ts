@@ -1,4 +1,4 @@
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import {
   hasAlternative,
@@ -29,7 +29,7 @@ export async function switchModel(error: Message, setup: ModelSwitchSetup): Prom
       await choose(error, setup);
     } catch (failure) {
       if (!setup.isShown()) return;
-      setup.page.hint(KelvoApiError.textOf(failure, '模型切换失败'));
+      setup.page.hint(FailText.wordsOf(failure) ?? '模型切换失败');
     }
   });
 }

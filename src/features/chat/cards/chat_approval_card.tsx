@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { ArriveFade } from '../../../motion/arrive_fade';
@@ -84,8 +84,7 @@ function Decision({ card }: { card: ApprovalCardPayload }) {
       // Meanwhile the member may have left, or the server told the outcome.
       if (!buttons.current) return;
       setDecided(undefined);
-      const reason = KelvoApiError.textOf(error, '');
-      page.hint(reason || '操作失败');
+      page.hint(FailText.wordsOf(error) ?? '操作失败');
     }
   };
   const choice = (approve: boolean, label: string) => (

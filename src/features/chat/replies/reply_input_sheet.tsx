@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react';
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { Pressable } from '../../../motion/pressable';
 import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
@@ -69,8 +69,7 @@ function AnswerBar({
       if (!field.current) return;
       setBusy(false);
       field.current.focus();
-      const reason = KelvoApiError.textOf(error, '');
-      toast.show('alert', reason || '提交失败，请重试', { failed: true });
+      toast.show('alert', FailText.wordsOf(error) ?? '提交失败，请重试', { failed: true });
     }
   };
   return (

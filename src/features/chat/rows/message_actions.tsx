@@ -1,4 +1,4 @@
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 import type { AttachmentCache } from '../../../data/media/attachment_cache';
 import type { MediaActionResult } from '../../../data/media/attachment_media_gateway';
 import type { Message, MessageMedia } from '../../../protocol/message';
@@ -80,7 +80,7 @@ export class MessageActions {
     try {
       await client.recallMessage(id);
     } catch (error) {
-      page.hint(wordsOf(error) || '撤回失败');
+      page.hint(FailText.wordsOf(error) ?? '撤回失败');
     }
   }
 
@@ -112,7 +112,7 @@ export class MessageActions {
           : `已回滚，撤回 ${recalledCount} 条消息`;
       page.hint(result, { ok: true });
     } catch (error) {
-      page.hint(wordsOf(error) || '回滚失败');
+      page.hint(FailText.wordsOf(error) ?? '回滚失败');
     }
   }
 
@@ -132,8 +132,4 @@ export class MessageActions {
     if (!result.ok) page.hint(result.message || '操作失败');
     else if (done) page.hint(done, { ok: true });
   }
-}
-
-function wordsOf(error: unknown): string | undefined {
-  return error instanceof KelvoApiError ? error.error : undefined;
 }

@@ -1,4 +1,4 @@
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 import type { ChatHistory } from '../model/chat_history';
 
 interface SessionChoice {
@@ -17,6 +17,6 @@ export async function chooseSession(scope: string, choice: SessionChoice): Promi
     const hasCome = await choice.history.showSession(scope);
     if (!hasCome) tell('会话已切换，历史拉取失败，重进会话可重试');
   } catch (error) {
-    tell(KelvoApiError.textOf(error, '切换会话失败，请重试'));
+    tell(FailText.wordsOf(error) ?? '切换会话失败，请重试');
   }
 }

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
@@ -63,7 +63,7 @@ export function ChatDetailDangerZone({
       toast.show('ok', done);
       if (danger === 'leave') onLeft();
     } catch (error) {
-      const text = KelvoApiError.textOf(error, failed);
+      const text = FailText.wordsOf(error) ?? failed;
       toast.show('alert', text, { failed: true });
     }
     isRunning.current = false;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { apiMessage } from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useRead, useValue } from '../../../core/use_value';
-import { apiMessage } from '../../../data/projects/project_failure';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { usePopGuard } from '../../../motion/pages/page_context';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
+import { apiMessage } from '../../../core/fail_text';
 import { firstUnits } from '../../../core/first_units';
 import { useIsShown } from '../../../core/use_is_shown';
-import { apiMessage } from '../../../data/projects/project_failure';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import { usePage } from '../../../motion/pages/page_context';
 import { Pressable } from '../../../motion/pressable';

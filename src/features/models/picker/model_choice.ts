@@ -1,4 +1,4 @@
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 import { ValueNotifier } from '../../../core/notifier';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import type { AgentModelView } from '../../../protocol/model';
@@ -84,10 +84,6 @@ export async function loadModels(client: ModelSources): Promise<OfferedModels> {
     ]);
     return { phase: 'ready', groups: ModelPickerGroups.build(official, providers, shared) };
   } catch (error) {
-    return { phase: 'failed', error: errorTextOf(error, '网络连接失败，请稍后重试') };
+    return { phase: 'failed', error: FailText.wordsOf(error) ?? '网络连接失败，请稍后重试' };
   }
-}
-
-export function errorTextOf(error: unknown, otherwise: string): string {
-  return KelvoApiError.textOf(error, otherwise);
 }

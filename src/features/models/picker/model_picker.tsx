@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import * as FailText from '../../../core/fail_text';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
@@ -9,7 +10,7 @@ import { currentRef, selfManaged } from '../../../protocol/model';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useOverlayHost, useToast } from '../../../widgets/overlays/overlay_context';
 import type { ModelPickerRequest, PickedModel } from '../open';
-import { errorTextOf, ModelChoice } from './model_choice';
+import { ModelChoice } from './model_choice';
 import styles from './model_picker.module.css';
 import type { ModelPickerRowVm } from './model_picker_groups';
 import { ModelGroups, type ModelRowState } from './model_picker_list';
@@ -50,7 +51,7 @@ export function ModelPicker({
     try {
       page?.pop({ agent: await choice.pick(ref), name });
     } catch (error) {
-      refuse(errorTextOf(error, '操作失败，请稍后重试'));
+      refuse(FailText.wordsOf(error) ?? '操作失败，请稍后重试');
     }
   };
   const row: ModelRowState = {

@@ -1,8 +1,8 @@
+import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { Emitter, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
 import type { PageTiming, PageTimingMark } from '../../../data/page_timing';
-import * as ProjectFailRule from '../../../data/projects/project_failure';
 import type { ProjectRepository } from '../../../data/projects/project_repository';
 import type { ProjectHome, ProjectView } from '../../../protocol/project';
 import * as ProjectTaskLogic from '../rules/project_task_logic';
@@ -97,7 +97,7 @@ export class ProjectDetailController {
       onValue: (card) => {
         this.card.value = card;
       },
-      onError: (error) => this.refreshFailed.emit(ProjectFailRule.apiMessage(error)),
+      onError: (error) => this.refreshFailed.emit(FailText.apiMessage(error)),
     });
   }
 
@@ -128,7 +128,7 @@ export class ProjectDetailController {
     }
     const isGone = error instanceof KelvoApiError && [403, 404].includes(error.status);
     if (isGone) this.phase.value = 'gone';
-    else this.refreshFailed.emit(ProjectFailRule.apiMessage(error));
+    else this.refreshFailed.emit(FailText.apiMessage(error));
   }
 
   /** Panes load what is theirs; these are shared. */

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
+import { apiMessage } from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
-import { apiMessage } from '../../../data/projects/project_failure';
 import { useMuted } from '../../../motion/motion_scope';
 import { usePage, useRootStack } from '../../../motion/pages/page_context';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';

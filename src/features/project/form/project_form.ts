@@ -1,6 +1,6 @@
+import { apiMessage } from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
-import { apiMessage } from '../../../data/projects/project_failure';
 import type { ProjectRepository } from '../../../data/projects/project_repository';
 import type { OrgSummaryLite } from '../../../protocol/organisation';
 import type { ProjectView } from '../../../protocol/project';

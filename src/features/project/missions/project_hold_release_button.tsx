@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { useIsShown } from '../../../core/use_is_shown';
-import * as ProjectFailRule from '../../../data/projects/project_failure';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import type { ProjectTaskReleaseResult } from '../../../protocol/project_task';
 import { useToast } from '../../../widgets/overlays/overlay_context';
@@ -67,7 +67,7 @@ export function ProjectHoldReleaseButton({
 }
 
 function releaseFailOf(error: unknown): { readonly isGone: boolean; readonly text: string } {
-  const message = ProjectFailRule.apiMessage(error);
+  const message = FailText.apiMessage(error);
   if (error instanceof KelvoApiError && error.status === 400) {
     return { isGone: true, text: message ?? '没能放行：这张单已经不在等放行' };
   }

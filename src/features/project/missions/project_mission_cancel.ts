@@ -1,7 +1,7 @@
+import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import type { MissionView } from '../../../protocol/mission';
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import { failureText } from '../rules/project_failure_text';
 
 /*
  * What the member is told before and after cancelling a mission.
@@ -72,6 +72,6 @@ function failOf(error: unknown, act: string, forbidden: string): MissionCancelFa
   if (status === 403 && code === 'MISSION_FORBIDDEN') {
     return { text: `${act}：${forbidden}${refreshed}`, refresh: true };
   }
-  const text = status === 404 ? '这个 Mission 不存在或已不可见' : failureText(error);
+  const text = status === 404 ? '这个 Mission 不存在或已不可见' : FailText.plainReason(error);
   return { text: `${act}：${text}`, refresh: false };
 }

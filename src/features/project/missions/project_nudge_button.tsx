@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { useIsShown } from '../../../core/use_is_shown';
 import { retryAfterOf } from '../../../data/api/mission_api';
-import * as ProjectFailRule from '../../../data/projects/project_failure';
 import type { MissionWrapupInfo } from '../../../protocol/mission';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import { useReached } from '../clock/use_elapsed';
@@ -63,6 +63,6 @@ function failText(error: unknown): string {
   if (error instanceof KelvoApiError && retryAfterOf(error) !== undefined) {
     return '刚催过，过 1 分钟再催';
   }
-  const reason = ProjectFailRule.apiMessage(error) ?? '网络或服务器暂时不可用，请稍后重试';
+  const reason = FailText.apiMessage(error) ?? '网络或服务器暂时不可用，请稍后重试';
   return `没能催收口：${reason}`;
 }

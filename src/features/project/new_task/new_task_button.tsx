@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { apiMessage } from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
-import { apiMessage } from '../../../data/projects/project_failure';
 import { projectRepository } from '../../../data/projects/project_providers';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { useMuted } from '../../../motion/motion_scope';

@@ -1,5 +1,5 @@
+import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
-import * as ProjectFailRule from '../../../data/projects/project_failure';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 
 /** Tells the member what came of something, unless they have gone on meanwhile. */
@@ -12,8 +12,7 @@ export function useReports() {
     },
     /** In the server's words, if those are worth showing. */
     failed: (error: unknown, text: string) => {
-      if (isShown())
-        toast.show('alert', ProjectFailRule.apiMessage(error) ?? text, { failed: true });
+      if (isShown()) toast.show('alert', FailText.apiMessage(error) ?? text, { failed: true });
     },
   };
 }

@@ -1,6 +1,6 @@
+import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import * as ProjectFailRule from '../../../data/projects/project_failure';
-import { failureText } from '../rules/project_failure_text';
 
 export interface ProjectTaskFailText {
   readonly text: string;
@@ -47,8 +47,9 @@ export function replyFailText(error: unknown, answer: string): ProjectTaskFailTe
 
 /** `late`: the first limit of a task that runs already, of which the server's words say enough. */
 export function limitFailText(error: unknown, { late = false } = {}): ProjectTaskFailText {
-  if (error instanceof KelvoApiError && error.status === 400 && error.error) {
-    return { text: late ? error.error : `${acts.limit}：${error.error}`, refresh: true };
+  const words = FailText.wordsOf(error);
+  if (error instanceof KelvoApiError && error.status === 400 && words) {
+    return { text: late ? words : `${acts.limit}：${words}`, refresh: true };
   }
   return failTextOf(error, 'limit');
 }
@@ -72,6 +73,6 @@ function reasonOf(
     case 'notFound':
       return '任务不存在或已不可见';
     case 'generic':
-      return failureText(error);
+      return FailText.plainReason(error);
   }
 }

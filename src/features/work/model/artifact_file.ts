@@ -1,4 +1,4 @@
-import { KelvoApiError } from '../../../core/kelvo_api_error';
+import * as FailText from '../../../core/fail_text';
 import type { AttachmentCache } from '../../../data/media/attachment_cache';
 import type { MediaActionResult } from '../../../data/media/attachment_media_gateway';
 import type { ObserveArtifactVm } from './observe_rows';
@@ -23,7 +23,7 @@ export async function fetchArtifact(
     const result = await cache.download(url, fileName || name);
     return result.ok ? { ok: true, url } : { ok: false, message: result.message || failure };
   } catch (error) {
-    return { ok: false, message: KelvoApiError.textOf(error, failure) };
+    return { ok: false, message: FailText.wordsOf(error) ?? failure };
   }
 }
 

@@ -1,6 +1,6 @@
+import * as FailText from '../../../../core/fail_text';
 import { KelvoApiError } from '../../../../core/kelvo_api_error';
 import { ChangeNotifier } from '../../../../core/notifier';
-import * as ProjectFailRule from '../../../../data/projects/project_failure';
 import type { ChannelBatch, ChannelPage, ChannelSummary } from '../../../../protocol/channel';
 
 /** A group that the project could have. */
@@ -92,7 +92,7 @@ export class ProjectBindForm extends ChangeNotifier {
       if (this.#groups) this.#moreFailed = true;
       else {
         this.#groups = new Map();
-        this.#error = ProjectFailRule.apiMessage(error) ?? '没能加载群聊，请检查网络后重试';
+        this.#error = FailText.apiMessage(error) ?? '没能加载群聊，请检查网络后重试';
       }
     }
     this.#loading = false;
@@ -139,7 +139,7 @@ export class ProjectBindForm extends ChangeNotifier {
     }
     const text = isConflict
       ? `「${this.#nameOf(id)}」已被别的项目绑定，没有绑上`
-      : (ProjectFailRule.apiMessage(error) ?? '没能绑定群聊，请检查网络后重试');
+      : (FailText.apiMessage(error) ?? '没能绑定群聊，请检查网络后重试');
     this.#error = text + others(boundBefore);
     this.#busy = false;
     this.#selected = [];

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import * as FailText from '../../../../core/fail_text';
 import { useOwned } from '../../../../core/use_owned';
 import { useValue } from '../../../../core/use_value';
-import * as ProjectFailRule from '../../../../data/projects/project_failure';
 import { SkeletonSwap } from '../../../../motion/skeleton';
 import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
@@ -163,6 +163,6 @@ function savingWith(
   return (text) =>
     save(text).then(
       () => undefined,
-      (error: unknown) => ProjectFailRule.apiMessage(error) ?? failText,
+      (error: unknown) => FailText.apiMessage(error) ?? failText,
     );
 }

@@ -1,6 +1,6 @@
+import * as FailText from '../../../../core/fail_text';
 import { useProvider } from '../../../../core/use_provider';
 import * as DataProviders from '../../../../data/data_providers';
-import * as ProjectFailRule from '../../../../data/projects/project_failure';
 import * as MotionRoutes from '../../../../motion/pages/motion_routes';
 import { useRootStack } from '../../../../motion/pages/page_context';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
@@ -28,7 +28,7 @@ export function useAddMembers({ projectId, repository, members, home }: ProjectD
       inProject: members.nextCursor === undefined ? undefined : inProject,
       candidates: (query) => findCandidates({ client, contacts, memberId }, query),
       add: (id) => repository.addProjectMember(projectId, id),
-      failTextOf: (error) => ProjectFailRule.apiMessage(error) ?? '没能添加成员，请检查网络后重试',
+      failTextOf: (error) => FailText.apiMessage(error) ?? '没能添加成员，请检查网络后重试',
     };
     const added = await stack.push(
       MotionRoutes.sheet<number>(() => <MemberAddSheet project={project} setup={setup} />, {

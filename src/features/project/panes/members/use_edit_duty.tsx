@@ -1,4 +1,4 @@
-import * as ProjectFailRule from '../../../../data/projects/project_failure';
+import * as FailText from '../../../../core/fail_text';
 import type { ProjectMemberView } from '../../../../protocol/project';
 import { type Person, PersonAvatar } from '../../../../widgets/chat_row/person_avatar';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
@@ -25,7 +25,7 @@ export function useEditDuty({ projectId, repository }: ProjectDetailController) 
         try {
           await repository.putProjectMemberDuty(projectId, memberId, text);
         } catch (error) {
-          return ProjectFailRule.apiMessage(error) ?? '没能保存职责，请检查网络后重试';
+          return FailText.apiMessage(error) ?? '没能保存职责，请检查网络后重试';
         }
         reports.done(text ? '已保存职责' : '已清空职责');
         return undefined;

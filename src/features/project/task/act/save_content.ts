@@ -1,3 +1,4 @@
+import * as FailText from '../../../../core/fail_text';
 import { KelvoApiError } from '../../../../core/kelvo_api_error';
 import {
   editStaleOf,
@@ -42,8 +43,9 @@ async function refused(
     void controller.refresh();
     return { kind: 'stale', stale };
   }
-  const own = error instanceof KelvoApiError && error.status === 400 ? error.error : '';
-  runner.tell(own || failTextOf(error, 'content').text, { failed: true });
+  const own =
+    error instanceof KelvoApiError && error.status === 400 ? FailText.wordsOf(error) : undefined;
+  runner.tell(own ?? failTextOf(error, 'content').text, { failed: true });
   if (!own) return { kind: 'failed' };
   await controller.refresh();
   const { task } = controller;

@@ -1,6 +1,6 @@
+import { apiMessage } from '../../../../core/fail_text';
 import { useOwned } from '../../../../core/use_owned';
 import { useProvider } from '../../../../core/use_provider';
-import { apiMessage } from '../../../../data/projects/project_failure';
 import * as MotionTokens from '../../../../motion/motion_tokens';
 import type { ProjectTaskReleaseResult } from '../../../../protocol/project_task';
 import type { ProjectTaskContentPatch } from '../../../../protocol/project_task_edit';
