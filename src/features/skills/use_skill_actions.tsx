@@ -6,7 +6,7 @@ import type { ProjectPagedList } from '../../data/project_paged_list';
 import { locatorOf, type SkillItemView } from '../../protocol/skill';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useToast } from '../../widgets/overlays/overlay_context';
-import { useOfflineGuard } from '../me/use_reports';
+import { useOfflineGuard } from '../../widgets/pages/use_offline_guard';
 import { SkillDetailSheet } from './detail/skill_detail_sheet';
 import { SkillInstallSheet } from './install/skill_install_sheet';
 import * as SkillText from './skill_text';

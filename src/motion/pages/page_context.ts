@@ -4,6 +4,7 @@ import type { PageEntry, PageStack } from './page_stack';
 export const PageStackContext = createContext<PageStack | undefined>(undefined);
 export const RootStackContext = createContext<PageStack | undefined>(undefined);
 export const PageEntryContext = createContext<PageEntry | undefined>(undefined);
+export const PageShownContext = createContext<() => boolean>(() => true);
 
 /** The stack that the view is in: on a tablet that may be the one of its pane. */
 export function usePageStack(): PageStack {
@@ -26,6 +27,11 @@ export function usePaneStack(): PageStack {
 /** The pushed page that the view is on; undefined on the root view. */
 export function usePage<T = unknown>(): PageEntry<T> | undefined {
   return useContext(PageEntryContext) as PageEntry<T> | undefined;
+}
+
+/** Tells, after a wait, whether the page is still there that the view was on; the view itself may be gone. */
+export function useIsPageShown(): () => boolean {
+  return useContext(PageShownContext);
 }
 
 /** Keeps the page that the view is on from being left while `canPop` is false. */

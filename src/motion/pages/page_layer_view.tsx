@@ -9,6 +9,7 @@ import { useRouteMotion, useUnderMotion } from './layer_motion';
 import type { MotionRoute } from './motion_route';
 import { PageBarrier } from './page_barrier';
 import { PageEntryContext, usePageStack } from './page_context';
+import { PageScope } from './page_scope';
 import type { PageEntry } from './page_stack';
 import styles from './page_stack_view.module.css';
 import { usePanelPlacement } from './panel_placement';
@@ -85,7 +86,9 @@ export function PageLayerView({
         <MotionMuteScope mute={covered}>
           <UnderShiftContext value={underShift}>
             <FadingPanesContext value={panes}>
-              <PageEntryContext value={entry}>{children}</PageEntryContext>
+              <PageEntryContext value={entry}>
+                <PageScope>{children}</PageScope>
+              </PageEntryContext>
             </FadingPanesContext>
           </UnderShiftContext>
         </MotionMuteScope>

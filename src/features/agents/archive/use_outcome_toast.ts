@@ -1,14 +1,11 @@
-import { useIsShown } from '../../../core/use_is_shown';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import type { ArchiveOutcome } from './archive_outcome';
 
-/** Tells the member how something went; nothing when there was nothing to do, or they have left. */
+/** Tells the member how something went; nothing when there was nothing to do. */
 export function useOutcomeToast(): (outcome: ArchiveOutcome | undefined) => void {
-  const toast = useToast();
-  const isShown = useIsShown();
+  const reports = useReports();
   return (outcome) => {
-    if (!outcome || !isShown()) return;
-    const { failed, message } = outcome;
-    toast.show(failed ? 'alert' : 'check', message, { failed });
+    if (outcome?.failed) reports.failed(outcome.message);
+    else if (outcome) reports.done(outcome.message, 'check');
   };
 }

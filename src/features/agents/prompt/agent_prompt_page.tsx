@@ -15,9 +15,9 @@ import { KelvoGlassButton, KelvoGlassTextButton } from '../../../widgets/glass/g
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoMarkdownView } from '../../../widgets/markdown/kelvo_markdown_view';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
-import { useFailToast } from '../../chat_detail/texts/use_fail_toast';
 import { AgentPageHead } from '../agent_page_head';
 import { AgentSegment } from '../agent_segment';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
@@ -169,11 +169,10 @@ function Leading({
 function Save({ controller }: { controller: AgentPromptController }) {
   const save = useValue(controller.save);
   const mode = useValue(controller.mode);
-  const tellFailure = useFailToast();
-  const isShown = useIsShown();
+  const reports = useReports();
   const commit = async () => {
     const failure = await controller.commit();
-    if (failure && isShown()) tellFailure(failure);
+    if (failure) reports.failed(failure);
   };
   const isSaved = save === 'saved';
   return (

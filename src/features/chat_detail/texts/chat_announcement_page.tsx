@@ -6,12 +6,12 @@ import { ArriveFade } from '../../../motion/arrive_fade';
 import { usePopGuard } from '../../../motion/pages/page_context';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import type { ChatDetailController } from '../model/chat_detail_controller';
 import { AnnouncementField, longestAnnouncement } from './announcement_field';
 import styles from './chat_texts.module.css';
-import { useFailToast } from './use_fail_toast';
 
 /** What a group's creator has to tell everybody; only the creator can change it. */
 export function ChatAnnouncementPage({ controller }: { controller: ChatDetailController }) {
@@ -23,7 +23,7 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
   const [saves, setSaves] = useState(0);
   const [text, setText] = useState('');
   const isShown = useIsShown();
-  const tellFailure = useFailToast();
+  const reports = useReports();
   const leave = () => {
     if (!saving) setEditing(false);
   };
@@ -39,7 +39,7 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
       setSaves(saves + 1);
     } catch (error) {
       if (!isShown()) return;
-      tellFailure(apiMessage(error) ?? '设置群公告失败');
+      reports.failed(apiMessage(error) ?? '设置群公告失败');
     }
     setSaving(false);
   };

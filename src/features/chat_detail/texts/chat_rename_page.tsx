@@ -7,10 +7,10 @@ import { usePage } from '../../../motion/pages/page_context';
 import { Pressable } from '../../../motion/pressable';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import styles from './chat_texts.module.css';
-import { useFailToast } from './use_fail_toast';
 
 const longestName = 32;
 /** The page has left by then, and the member sees the name change. */
@@ -27,7 +27,7 @@ export function ChatRenamePage({
 }) {
   const page = usePage();
   const isShown = useIsShown();
-  const tellFailure = useFailToast();
+  const reports = useReports();
   const field = useRef<HTMLInputElement>(null);
   const [text, setText] = useState(initialName);
   const [saving, setSaving] = useState(false);
@@ -50,7 +50,7 @@ export function ChatRenamePage({
     } catch (error) {
       if (!isShown()) return;
       setSaving(false);
-      tellFailure(apiMessage(error) ?? '改群名失败');
+      reports.failed(apiMessage(error) ?? '改群名失败');
     }
   };
   return (

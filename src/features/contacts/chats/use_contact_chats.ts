@@ -1,9 +1,10 @@
+import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { useOpenChat } from '../../side_pane/use_open_chat';
-import { useFailureToast } from '../failure_toast';
 import { contactsChatOpener } from './contacts_chat_opener';
 
 /** Opens chats from a list of contacts: on phones over the page, on tablets beside the tabs. */
@@ -12,7 +13,7 @@ export function useContactChats() {
   const opener = useProvider(contactsChatOpener);
   const openChat = useOpenChat();
   const isShown = useIsShown();
-  const tellFailure = useFailureToast();
+  const reports = useReports();
 
   const enter = (channelId: string, title: string) => {
     channels.clearMentioned(channelId);
@@ -23,7 +24,7 @@ export function useContactChats() {
       const channelId = await opener.find(userId);
       if (channelId !== undefined && isShown()) enter(channelId, title);
     } catch (error) {
-      if (isShown()) tellFailure(error, '发起私聊失败，请稍后重试');
+      reports.failed(FailText.wordsOf(error) ?? '发起私聊失败，请稍后重试');
     }
   };
   return { enter, openPeer: (userId: string, title: string) => void openPeer(userId, title) };

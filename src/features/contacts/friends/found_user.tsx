@@ -1,5 +1,5 @@
+import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
@@ -11,9 +11,8 @@ import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { useContactChats } from '../chats/use_contact_chats';
-import { useFailureToast } from '../failure_toast';
 import type { AccountHit, AccountSearch } from './account_search';
 import styles from './found_user.module.css';
 
@@ -55,20 +54,16 @@ function Actions({
   isAgent: boolean;
 }) {
   const chats = useContactChats();
-  const toast = useToast();
-  const tellFailure = useFailureToast();
-  const isShown = useIsShown();
+  const reports = useReports();
   const sending = request === 'sending';
   const spins = useBusyGrace(sending);
   const send = async () => {
     try {
       const answer = await search.send();
-      if (answer === 'accepted' && isShown()) toast.show('ok', `你和${card.name}已互为好友`);
+      if (answer === 'accepted') reports.done(`你和${card.name}已互为好友`);
     } catch (error) {
-      if (!isShown()) return;
       const refusal = error instanceof KelvoApiError ? refusals.get(error.code) : undefined;
-      if (refusal) toast.show('alert', refusal, { failed: true });
-      else tellFailure(error, '操作失败，请稍后重试');
+      reports.failed(refusal ?? FailText.wordsOf(error) ?? '操作失败，请稍后重试');
     }
   };
   return (

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { useIsShown } from '../../../core/use_is_shown';
+import * as FailText from '../../../core/fail_text';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
@@ -14,11 +14,11 @@ import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoListIcon } from '../../../widgets/icons/list_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { MoreTail } from '../../../widgets/rows/more_tail';
 import { useOpenProfile } from '../../profile/open';
-import { useFailureToast } from '../failure_toast';
 import { type ContactsApplyAction, ContactsApplyRow } from '../rows/contacts_apply_row';
 import { AddFriendPage } from './add_friend_page';
 import { NewFriendsList, type NewFriendsRow } from './new_friends_list';
@@ -136,11 +136,10 @@ function Row({
   const { approval, busy, outcome, fresh, leaving } = row;
   const { id, name, avatar, account } = approval.applicant;
   const openProfile = useOpenProfile();
-  const tellFailure = useFailureToast();
-  const isShown = useIsShown();
+  const reports = useReports();
   const answer = (action: ContactsApplyAction) => {
     list.answer(row, action).catch((error) => {
-      if (isShown()) tellFailure(error, '操作失败，请稍后重试');
+      reports.failed(FailText.wordsOf(error) ?? '操作失败，请稍后重试');
     });
   };
   return (

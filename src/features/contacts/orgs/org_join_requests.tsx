@@ -1,14 +1,13 @@
 import { useEffect } from 'react';
-import { useIsShown } from '../../../core/use_is_shown';
+import * as FailText from '../../../core/fail_text';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { OrgJoinRequestView } from '../../../protocol/organisation';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { MoreTail } from '../../../widgets/rows/more_tail';
 import { useOpenProfile } from '../../profile/open';
-import { useFailureToast } from '../failure_toast';
 import { type ContactsApplyAction, ContactsApplyRow } from '../rows/contacts_apply_row';
 import { ContactsSectionHeader } from '../rows/contacts_section_header';
 import styles from './org_join_requests.module.css';
@@ -56,15 +55,13 @@ function Row({ row, joins, divided }: { row: OrgJoinRow; joins: OrgJoinRows; div
   const { id, name, avatar } = request.applicant;
   const isAgent = request.requestType === 'agent_join';
   const openProfile = useOpenProfile();
-  const toast = useToast();
-  const tellFailure = useFailureToast();
-  const isShown = useIsShown();
+  const reports = useReports();
   const answer = async (action: ContactsApplyAction) => {
     try {
       const isDone = await joins.answer(row, action);
-      if (isDone && isShown()) toast.show('ok', action === 'approve' ? '已同意' : '已拒绝');
+      if (isDone) reports.done(action === 'approve' ? '已同意' : '已拒绝');
     } catch (error) {
-      if (isShown()) tellFailure(error, '操作失败，请稍后重试');
+      reports.failed(FailText.wordsOf(error) ?? '操作失败，请稍后重试');
     }
   };
   return (

@@ -7,9 +7,10 @@ import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { KelvoSheetItem } from '../../../widgets/overlays/sheet_item';
+import { useReports } from '../../../widgets/overlays/use_reports';
+import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { usePickAndCrop } from '../../avatar_crop/open';
 import { SheetTitle } from '../sheet_title';
-import { useOfflineGuard, useReports } from '../use_reports';
 
 /** Takes the member from the choice of a picture to their new avatar. */
 export function useChangeAvatar() {
@@ -53,7 +54,7 @@ export function useChangeAvatar() {
       const { user } = await client.uploadAvatar(picture, memberId);
       auth.applyUserUpdated({ id: memberId, displayName: auth.value.name, avatar: user.avatar });
     } catch (error) {
-      if (isShown()) reports.fail(FailText.headed(error, '没能更换头像'));
+      reports.failed(FailText.headed(error, '没能更换头像'));
     } finally {
       setBusy(false);
     }

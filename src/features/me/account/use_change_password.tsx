@@ -1,7 +1,8 @@
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useOfflineGuard, useReports } from '../use_reports';
+import { useReports } from '../../../widgets/overlays/use_reports';
+import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { MePasswordSheet } from './password_sheet';
 
 /** How long the member can read that they have to sign in again. */
@@ -23,7 +24,7 @@ export function useChangePassword(): () => Promise<void> {
       />
     ));
     if (!changed) return;
-    reports.ok('密码已修改，请用新密码重新登录');
+    reports.done('密码已修改，请用新密码重新登录', 'check');
     setTimeout(() => {
       // The server may have ended the sign-in before, and the member begun another one.
       if (auth.value.token === token) auth.forceLogout();

@@ -2,7 +2,7 @@ import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useOfflineGuard } from '../use_reports';
+import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import type { OwnSignature } from './own_signature';
 import { MeProfileSheet } from './profile_sheet';
 

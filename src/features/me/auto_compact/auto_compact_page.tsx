@@ -8,11 +8,11 @@ import { SkeletonSwap } from '../../../motion/skeleton';
 import { inBackground } from '../../../platform/app_lifecycle';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { MeSkeletonCard } from '../../../widgets/loaders/skeleton_card';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { PageBanner } from '../../../widgets/pages/page_banner';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
-import { useReports } from '../use_reports';
 import styles from './auto_compact_page.module.css';
 import { CompactAgents } from './compact_agents';
 import { compactDefault } from './compact_default';
@@ -66,7 +66,7 @@ function DefaultLine({ percent }: { percent: number }) {
         if (auth.value.memberId === memberId) known.value = defaultPct;
         return defaultPct;
       },
-      onRefused: () => reports.fail('默认压缩线没改成，已恢复'),
+      onRefused: () => reports.failed('默认压缩线没改成，已恢复'),
     });
   });
   const { state: lifecycle } = useProvider(PlatformProviders.lifecycle);

@@ -1,13 +1,13 @@
-import { useIsShown } from '../../../core/use_is_shown';
 import { useRead } from '../../../core/use_value';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import type { MyAutoCompactAgentItem } from '../../../protocol/my_settings';
 import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { MeInlinePill } from '../../../widgets/controls/inline_pill';
+import { useReports } from '../../../widgets/overlays/use_reports';
+import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import { MoreTail } from '../../../widgets/rows/more_tail';
-import { useOfflineGuard, useReports } from '../use_reports';
 import styles from './auto_compact_page.module.css';
 import type { CompactSettings } from './compact_settings';
 
@@ -19,13 +19,12 @@ export function CompactAgents({ settings }: { settings: CompactSettings }) {
   const reverting = useRead(settings, (settings) => settings.reverting);
   const isOffline = useOfflineGuard();
   const reports = useReports();
-  const isShown = useIsShown();
   const revert = async (agentId: string) => {
     if (reverting !== undefined || isOffline()) return;
     try {
       await settings.revert(agentId);
     } catch {
-      if (isShown()) reports.fail('没改成，请重试');
+      reports.failed('没改成，请重试');
     }
   };
   return (

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { useDriver } from '../../../motion/use_driver';
-import { useOfflineGuard } from '../use_reports';
+import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import styles from './auto_compact_page.module.css';
 import type { CompactLine } from './compact_line';
 

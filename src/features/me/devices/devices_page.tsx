@@ -10,13 +10,13 @@ import { SkeletonSwap } from '../../../motion/skeleton';
 import type { DeviceView } from '../../../protocol/device';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { MeSkeletonCard } from '../../../widgets/loaders/skeleton_card';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { PageBanner } from '../../../widgets/pages/page_banner';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import { ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
-import { useReports } from '../use_reports';
 import { DeviceList } from './device_list';
 import { DeviceRow } from './device_row';
 import styles from './devices_page.module.css';
@@ -61,7 +61,7 @@ function Devices({ list }: { list: DeviceList }) {
   const reports = useReports();
   const isShown = useIsShown();
   const onGone = async (deviceId: string) => {
-    if (!(await list.rowGone(deviceId)) && isShown()) reports.fail(moreFailed);
+    if (!(await list.rowGone(deviceId)) && isShown()) reports.failed(moreFailed);
   };
   if (devices.length === 0 && !hasMore && !emptying) {
     return (

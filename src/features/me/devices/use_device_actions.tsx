@@ -11,8 +11,9 @@ import { KelvoAlertFrame } from '../../../widgets/overlays/alert_frame';
 import { alertBarrier, useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { KelvoSheetItem } from '../../../widgets/overlays/sheet_item';
+import { useReports } from '../../../widgets/overlays/use_reports';
+import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { SheetTitle } from '../sheet_title';
-import { useOfflineGuard, useReports } from '../use_reports';
 import type { DeviceList } from './device_list';
 import * as DeviceTexts from './device_texts';
 
@@ -71,13 +72,13 @@ export function useDeviceActions(list: DeviceList): DeviceActions {
     }
     // Also when the page is gone: with the device its guide has gone too.
     void resync.refreshMyAgents();
-    if (isShown()) reports.ok(`已删除「${DeviceTexts.nameOf(device)}」`);
+    reports.done(`已删除「${DeviceTexts.nameOf(device)}」`, 'check');
   }
 
   async function tellRefusal(device: DeviceView, error: unknown) {
     const { code, details } = error instanceof KelvoApiError ? error : {};
     if (code !== 'DEVICE_ONLINE' && code !== 'DEVICE_HAS_AGENTS') {
-      reports.fail(DeviceTexts.deleteFailed(device, error));
+      reports.failed(DeviceTexts.deleteFailed(device, error));
       return;
     }
     // The row is to show what the server knows.
@@ -131,9 +132,9 @@ export function useDeviceActions(list: DeviceList): DeviceActions {
     async copyPath(path) {
       try {
         await navigator.clipboard.writeText(path);
-        reports.ok('存储路径已复制');
+        reports.done('存储路径已复制', 'check');
       } catch {
-        reports.fail('没能复制路径，请手动选中路径复制');
+        reports.failed('没能复制路径，请手动选中路径复制');
       }
     },
   };

@@ -4,8 +4,9 @@ import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { useBusyGrace } from '../../../motion/busy_grace';
+import { useReports } from '../../../widgets/overlays/use_reports';
+import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
-import { useOfflineGuard, useReports } from '../use_reports';
 
 /** Whether notifications leave out what a message says. The switch turns at once, and back if the server refuses. */
 export function MeNotifyHideRow({ topDivider }: { topDivider: boolean }) {
@@ -21,7 +22,7 @@ export function MeNotifyHideRow({ topDivider }: { topDivider: boolean }) {
     try {
       await prefs.setHideDetail(!hidden);
     } catch (error) {
-      reports.fail(FailText.headed(error, '没能保存设置'));
+      reports.failed(FailText.headed(error, '没能保存设置'));
     } finally {
       setBusy(false);
     }

@@ -25,7 +25,7 @@ function open({ typed = ' abc ', refuses = [] as string[] } = {}) {
     }
     return (await action(field?.value || typed)) === undefined;
   };
-  const reports = { ok: vi.fn(), fail: vi.fn() };
+  const reports = { done: vi.fn(), failed: vi.fn() };
   const onView = vi.fn();
   const isShown = () => true;
   const binding = new PromoBinding({ client, overlays: { actionAlert }, reports, isShown, onView });
@@ -43,14 +43,14 @@ test('a code is checked and bound in capitals; the way back leads to the code', 
   ]);
   expect(client.bindPromoBackfill.mock.calls).toEqual([['ABC']]);
   expect(onView).toHaveBeenCalledWith({ state: 'bound', code: 'ABC' });
-  expect(reports.ok).toHaveBeenCalledWith('已绑定推广码');
+  expect(reports.done).toHaveBeenCalledWith('已绑定推广码', 'check');
 });
 
 test('a refused code can be corrected', async () => {
   const { asked, client, reports, binding } = open();
   client.bindPromoBackfill.mockRejectedValueOnce(refused('PROMO_CODE_SELF'));
   await binding.run();
-  expect(reports.fail).toHaveBeenCalledWith('不能填自己的推广码。');
+  expect(reports.failed).toHaveBeenCalledWith('不能填自己的推广码。');
   expect(asked[2]).toBe('填写推广码(ABC)');
 });
 
@@ -63,5 +63,5 @@ test.each([
   client.getPromoBackfill.mockResolvedValueOnce(view);
   await binding.run();
   expect(onView.mock.calls).toEqual([[view]]);
-  expect(reports.fail.mock.calls.flat()).toEqual(told);
+  expect(reports.failed.mock.calls.flat()).toEqual(told);
 });

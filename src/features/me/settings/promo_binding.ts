@@ -1,6 +1,7 @@
 import * as FailText from '../../../core/fail_text';
 import type { PromoBackfillView } from '../../../protocol/my_settings';
 import type { KelvoOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import type { Reports } from '../../../widgets/overlays/use_reports';
 import * as PromoTexts from './promo_texts';
 
 interface PromoSetup {
@@ -10,7 +11,7 @@ interface PromoSetup {
     bindPromoBackfill(code: string): Promise<PromoBackfillView>;
   };
   overlays: Pick<KelvoOverlays, 'actionAlert'>;
-  reports: { ok(text: string): void; fail(text: string): void };
+  reports: Reports;
   isShown: () => boolean;
   /** What the row is to show from now on. */
   onView: (view: PromoBackfillView) => void;
@@ -85,22 +86,22 @@ export class PromoBinding {
     if (!agreed) return code;
     if (view?.state === 'bound') {
       onView(view);
-      reports.ok('已绑定推广码');
+      reports.done('已绑定推广码', 'check');
       return undefined;
     }
     const problem = PromoTexts.correctableProblem(failure);
     if (problem) {
-      reports.fail(problem);
+      reports.failed(problem);
       return code;
     }
     if (view || PromoTexts.isOver(failure)) {
       const now = await this.load();
       if (isShown() && now.state === 'hidden') {
-        reports.fail('已经过了补填期限，不能再填推广码。');
+        reports.failed('已经过了补填期限，不能再填推广码。');
       }
       return undefined;
     }
-    reports.fail(FailText.reason(failure));
+    reports.failed(FailText.reason(failure));
     return undefined;
   }
 }

@@ -10,8 +10,8 @@ import { useBusyGrace } from '../../../motion/busy_grace';
 import { ContentSwap } from '../../../motion/content_swap';
 import { MotionBadge } from '../../../motion/motion_badge';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
-import { useReports } from '../use_reports';
 import styles from './update_row.module.css';
 import { updateTail } from './update_tail';
 
@@ -39,7 +39,7 @@ export function MeUpdateRow({ center }: MeUpdateRowProps) {
     setBusy(false);
     if (result === 'none') upToDate.begin();
     if (result === 'failed') {
-      reports.fail(zh ? '检查失败，联网后重试' : 'Couldn’t check. Try again when you’re online.');
+      reports.failed(zh ? '检查失败，联网后重试' : 'Couldn’t check. Try again when you’re online.');
     }
   };
   const shown = updateTail(state, zh);

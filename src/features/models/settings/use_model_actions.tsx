@@ -11,7 +11,7 @@ import type {
 } from '../../../protocol/provider_config';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useToast } from '../../../widgets/overlays/overlay_context';
-import { useOfflineGuard } from '../../me/use_reports';
+import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { ModelSheet } from './model_sheet';
 import type { ModelTests } from './model_tests';
 import { ProviderSheet } from './provider_sheet';

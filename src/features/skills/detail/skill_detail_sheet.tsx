@@ -18,9 +18,10 @@ import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { KelvoMarkdownView } from '../../../widgets/markdown/kelvo_markdown_view';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import { useReports } from '../../../widgets/overlays/use_reports';
+import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import { KelvoPressableRow } from '../../../widgets/rows/pressable_row';
-import { useOfflineGuard, useReports } from '../../me/use_reports';
 import * as SkillText from '../skill_text';
 import { SkillWarnings } from '../skill_warnings';
 import { stripFrontMatter } from './front_matter';
@@ -142,7 +143,7 @@ function Uninstall({
     } catch (error) {
       if (!isShown()) return;
       onBusy(false);
-      reports.fail(`卸载失败：${SkillText.errText(error)}`);
+      reports.failed(`卸载失败：${SkillText.errText(error)}`);
     }
   };
   return (

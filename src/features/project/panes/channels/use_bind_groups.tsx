@@ -1,8 +1,8 @@
 import { useProvider } from '../../../../core/use_provider';
 import * as DataProviders from '../../../../data/data_providers';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
+import { useReports } from '../../../../widgets/overlays/use_reports';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
-import { useReports } from '../use_reports';
 import { wantMosaics } from './group_badge';
 import type { ProjectBindSetup } from './project_bind_form';
 import { ProjectBindSheet } from './project_bind_sheet';

@@ -1,7 +1,8 @@
+import * as FailText from '../../../../core/fail_text';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
+import { useReports } from '../../../../widgets/overlays/use_reports';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
 import { useRowActions } from '../row_actions';
-import { useReports } from '../use_reports';
 import type { GroupToUnbind } from './channel_row';
 
 /** Takes a group out of the project, once the member is sure. */
@@ -20,7 +21,7 @@ export function useUnbindGroup({ projectId, repository }: ProjectDetailControlle
       await repository.unbindProjectChannel(projectId, channelId);
       reports.done(name === undefined ? '已解绑这个群聊' : `已解绑「${name}」`);
     } catch (error) {
-      reports.failed(error, '没能解绑群聊，请检查网络后重试');
+      reports.failed(FailText.apiMessage(error) ?? '没能解绑群聊，请检查网络后重试');
     }
     actions.end(channelId);
   };

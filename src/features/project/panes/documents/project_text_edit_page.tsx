@@ -11,8 +11,8 @@ import { KelvoGlassButton, KelvoGlassTextButton } from '../../../../widgets/glas
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
+import { useReports } from '../../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../../widgets/pages/contacts_nav_scaffold';
-import { useFailToast } from '../../../chat_detail/texts/use_fail_toast';
 import styles from './project_text_edit_page.module.css';
 
 type Saving = 'idle' | 'saving' | 'saved';
@@ -34,7 +34,7 @@ export function ProjectTextEditPage({
   const page = usePage<boolean>();
   const edits = useProvider(keptEdits);
   const overlays = useOverlays();
-  const tellFailure = useFailToast();
+  const reports = useReports();
   const isShown = useIsShown();
   const { bottom, keyboard } = useOverlayFrame();
   const [text, setText] = useState(unsaved ?? initial);
@@ -56,7 +56,7 @@ export function ProjectTextEditPage({
     if (!failure) edits.forget(id);
     if (!isShown()) return;
     setSaving(failure ? 'idle' : 'saved');
-    if (failure) tellFailure(failure);
+    if (failure) reports.failed(failure);
   };
   const leave = async () => {
     const discards = await overlays.confirmDanger({

@@ -1,9 +1,9 @@
 import * as FailText from '../../../../core/fail_text';
 import type { ProjectMemberView } from '../../../../protocol/project';
 import { type Person, PersonAvatar } from '../../../../widgets/chat_row/person_avatar';
+import { useReports } from '../../../../widgets/overlays/use_reports';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
 import { useTextEditor } from '../documents/use_text_editor';
-import { useReports } from '../use_reports';
 import styles from './duty_head.module.css';
 
 const longestDuty = 500;

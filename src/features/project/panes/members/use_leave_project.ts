@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
+import * as FailText from '../../../../core/fail_text';
 import { useProvider } from '../../../../core/use_provider';
 import { useValue } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
+import { useReports } from '../../../../widgets/overlays/use_reports';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
-import { useReports } from '../use_reports';
 import * as MemberText from './member_text';
 
 /** Takes the member out of the project; its page stays. */
@@ -36,7 +37,7 @@ export function useLeaveProject({ projectId, repository, home }: ProjectDetailCo
         reports.done('已退出项目');
       } catch (error) {
         setPhase('in');
-        reports.failed(error, '没能退出项目，请检查网络后重试');
+        reports.failed(FailText.apiMessage(error) ?? '没能退出项目，请检查网络后重试');
       }
     }
     isAsking.current = false;

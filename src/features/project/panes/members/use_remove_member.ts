@@ -1,8 +1,9 @@
+import * as FailText from '../../../../core/fail_text';
 import type { Person } from '../../../../widgets/chat_row/person_avatar';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
+import { useReports } from '../../../../widgets/overlays/use_reports';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
 import { useRowActions } from '../row_actions';
-import { useReports } from '../use_reports';
 import * as MemberText from './member_text';
 
 /** Takes somebody out of the project. The row is at work until it has collapsed: call `actions.end` then. */
@@ -26,7 +27,7 @@ export function useRemoveMember({ projectId, repository }: ProjectDetailControll
       reports.done('已移出成员');
     } catch (error) {
       actions.end(id);
-      reports.failed(error, '没能移出成员，请检查网络后重试');
+      reports.failed(FailText.apiMessage(error) ?? '没能移出成员，请检查网络后重试');
     }
   };
   return { actions, remove };
