@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 
@@ -12,8 +13,27 @@ const gallery: Plugin = {
   },
 };
 
+/** Writes the list of files that `public/service_worker.js` keeps on the device. */
+const appFiles: Plugin = {
+  name: 'app-files',
+  apply: 'build',
+  enforce: 'post',
+  generateBundle(_options, bundle) {
+    const page = bundle['index.html'];
+    if (page?.type !== 'asset') return;
+    const hash = createHash('sha256').update(page.source).digest('base64');
+    const files = Object.keys(bundle).filter((file) => file !== 'index.html');
+    const source = [
+      `export const version = ${JSON.stringify(hash.slice(0, 12))};`,
+      `export const startPage = ${JSON.stringify(`sha256-${hash}`)};`,
+      `export const appFiles = ${JSON.stringify(files.map((file) => `/${file}`))};`,
+    ];
+    this.emitFile({ type: 'asset', fileName: 'app_files.js', source: source.join('\n') });
+  },
+};
+
 export default defineConfig({
-  plugins: [react({ compiler: true }), gallery],
+  plugins: [react({ compiler: true }), gallery, appFiles],
   // The app is used in current phone browsers and their web views.
   build: {
     target: 'chrome123',

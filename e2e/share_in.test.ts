@@ -1,8 +1,10 @@
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
+// The service worker fetches the whole app first.
+vi.setConfig({ testTimeout: 90_000 });
 const app = journeyApp();
 const groupId = 'ch_product';
 
@@ -14,14 +16,6 @@ interface Shared {
 
 /** Another app shares something with the installed one: the browser posts it to the share target. */
 async function share(page: Page, shared: Shared) {
-  await expect
-    .poll(() =>
-      page.evaluate(async () => {
-        const worker = await navigator.serviceWorker.getRegistration('/share');
-        return worker?.active?.state;
-      }),
-    )
-    .toBe('activated');
   await page.evaluate(async ({ text = '', pictures = [] }) => {
     const canvas = new OffscreenCanvas(60, 40);
     canvas.getContext('2d')?.fillRect(0, 0, 60, 40);
@@ -66,7 +60,7 @@ function sentToGroup() {
 }
 
 test.each(['phone', 'pad'] as const)('pictures go to the chosen chat, on a %s', async (device) => {
-  const page = await app.open({ device });
+  const page = await app.open({ device, serviceWorker: true });
   await share(page, { text: `看看 ${device}`, pictures: ['a.png', 'b.png'] });
   await group(page).tap();
   await page.getByText('2 张图片、1 段文字').last().waitFor();
@@ -81,7 +75,7 @@ test.each(['phone', 'pad'] as const)('pictures go to the chosen chat, on a %s', 
 });
 
 test('what is shared waits for the sign-in', async () => {
-  const page = await app.open({ account: false });
+  const page = await app.open({ account: false, serviceWorker: true });
   await share(page, { text: 'https://example.com/plan' });
   await page.getByTestId('share-pending-pill').waitFor();
   await page.getByLabel('账号', { exact: true }).fill('demo');
@@ -93,7 +87,7 @@ test('what is shared waits for the sign-in', async () => {
 });
 
 test('nothing that is shared shows before the lock is open', async () => {
-  const page = await app.open();
+  const page = await app.open({ serviceWorker: true });
   await page.getByRole('navigation').getByRole('button', { name: '我' }).tap();
   await page.getByTestId('me-row-app-lock').tap();
   await page.getByTestId('app-lock-row-switch').tap();

@@ -1,21 +1,21 @@
 // Receives what other apps share with the installed app (`share_target` in manifest.webmanifest), keeps it where the
-// app looks for shares (src/data/share_in/share_folders.ts) and opens the app. It sees and caches nothing else.
+// app looks for shares (src/data/share_in/share_folders.ts) and opens the app.
 
 const root = 'share_inbox';
 
-self.addEventListener('install', () => self.skipWaiting());
-
-self.addEventListener('fetch', (event) => {
-  if (event.request.method === 'POST') event.respondWith(receive(event.request));
-});
-
-async function receive(request) {
+export async function receiveShare(request) {
   try {
-    await keep(await request.formData());
+    if (isFromHere(request)) await keep(await request.formData());
   } catch (error) {
     console.warn('[share-in]', error);
   }
   return Response.redirect('/', 303);
+}
+
+/** Any website can post to this address. What the system hands over comes from no website at all. */
+function isFromHere(request) {
+  const origin = request.headers.get('origin') ?? 'null';
+  return origin === 'null' || origin === location.origin;
 }
 
 async function keep(form) {

@@ -6,8 +6,6 @@
 //
 // Two accounts can sign in, `demo` and `demo2`, both with the password `demo1234`.
 
-import { join } from 'node:path';
-import fastifyStatic from '@fastify/static';
 import Fastify, { type FastifyInstance } from 'fastify';
 import { accountCalls, signInCalls } from './api/account_calls';
 import { agentCalls } from './api/agent_calls';
@@ -43,6 +41,7 @@ import { socketCalls } from './live/socket_calls';
 import { Sockets } from './live/sockets';
 import { seedWorld } from './seed/seed_world';
 import { TalkDeck } from './seed/talk';
+import { serveApp } from './serve_app';
 import { SignIn } from './world/sign_in';
 import { World } from './world/world';
 
@@ -171,18 +170,5 @@ function answerErrors(app: FastifyInstance, staticDir: string | undefined): void
       request.method === 'GET' && !/^\/(api|ws|uploads|assets)(\/|$)/.test(request.url);
     if (staticDir && isPage) return reply.sendFile('index.html');
     return reply.code(404).send(new ApiError(404, 'NOT_FOUND', '没有这个接口').body);
-  });
-}
-
-/** Hashed assets never change; the page that names them is asked for anew each time. */
-async function serveApp(app: FastifyInstance, root: string): Promise<void> {
-  await app.register(fastifyStatic, {
-    root,
-    cacheControl: false,
-    setHeaders: (response, path) => {
-      const hashed = path.startsWith(join(root, 'assets'));
-      const keeping = hashed ? 'public, max-age=31536000, immutable' : 'no-cache';
-      response.setHeader('cache-control', keeping);
-    },
   });
 }

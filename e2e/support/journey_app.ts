@@ -16,6 +16,8 @@ export interface OpenOptions {
   readonly account?: 'demo' | 'demo2' | false;
   readonly dark?: boolean;
   readonly reducedMotion?: boolean;
+  /** The service worker runs, and has all of the app's files. This takes some seconds; most tests do without it. */
+  readonly serviceWorker?: boolean;
   /** Runs in the page before the app does. */
   readonly prepare?: (page: Page) => unknown;
 }
@@ -68,7 +70,7 @@ export function journeyApp({ pace = 0 } = {}): JourneyApp {
 async function openApp(
   browser: Browser,
   server: RunningServer,
-  { device = 'phone', account = 'demo', dark, reducedMotion, prepare }: OpenOptions,
+  { device = 'phone', account = 'demo', dark, reducedMotion, serviceWorker, prepare }: OpenOptions,
 ): Promise<Page> {
   const context = await browser.newContext({
     baseURL: server.url,
@@ -78,6 +80,7 @@ async function openApp(
     locale: 'zh-CN',
     colorScheme: dark ? 'dark' : 'light',
     reducedMotion: reducedMotion ? 'reduce' : 'no-preference',
+    serviceWorkers: serviceWorker ? 'allow' : 'block',
   });
   const page = await context.newPage();
   const errors: string[] = [];
@@ -96,5 +99,9 @@ async function openApp(
   });
   await prepare?.(page);
   await page.goto('/');
+  if (serviceWorker) {
+    const isThere = () => navigator.serviceWorker.controller;
+    await page.waitForFunction(isThere, undefined, { timeout: 60_000 });
+  }
   return page;
 }

@@ -34,6 +34,9 @@ export function KelvoApp({
   glassQuality: GlassQuality;
 }) {
   const tabBarDocked = useValue(container.get(HomeProviders.stripDock).hideBottomBar);
+  const back = container.get(AppProviders.backHistory);
+  // After the effects of all views within.
+  useLayoutEffect(() => back.dropLost(), [back]);
   const overlays = {
     toast: container.get(AppProviders.toast),
     metrics: container.get(PlatformProviders.windowMetrics),
@@ -42,7 +45,7 @@ export function KelvoApp({
     <ContainerContext value={container}>
       <GlassQualityScope quality={glassQuality}>
         <TabBarDockedContext value={tabBarDocked}>
-          <AppLockHost {...overlays} back={container.get(AppProviders.backHistory)}>
+          <AppLockHost {...overlays} back={back}>
             <KelvoToastHost {...overlays}>
               <BackGesturesContext value={container.get(AppProviders.backGestures)}>
                 <DuoTopBarScope report={container.get(PlatformProviders.reservedRegions).report}>

@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
+import * as MotionRoutes from '../motion/pages/motion_routes';
 import { OnDemand, ViewOnDemand } from './on_demand';
+import { showOverlayApp } from './overlays/overlay_test_app';
 
 test('a view that cannot be loaded, or fails on screen, leaves the rest alone and can be tried again', async () => {
   const reported = vi.spyOn(window, 'reportError').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   let trouble: 'network' | 'view' | undefined = 'network';
   function Chat({ name }: { name: string }) {
     if (trouble === 'view') throw new Error('a message without a sender');
@@ -30,4 +31,23 @@ test('a view that cannot be loaded, or fails on screen, leaves the rest alone an
   trouble = undefined;
   await retry.click();
   await expect.element(screen.getByText('与周宁的会话')).toBeVisible();
+});
+
+test('a page that waits for its code, or for a part of it, can be left once', async () => {
+  const never = new ViewOnDemand<object>(() => new Promise(() => {}));
+  const page = new ViewOnDemand<object>(async () => () => (
+    <>
+      <h1>项目</h1>
+      <OnDemand of={never} props={{}} />
+    </>
+  ));
+  const { screen, stack } = await showOverlayApp(<OnDemand of={never} props={{}} />);
+  const back = screen.getByRole('button', { name: '返回' });
+  const waiting = stack.open(MotionRoutes.push(() => <OnDemand of={never} props={{}} />));
+  await back.click();
+  await waiting.gone;
+  stack.open(MotionRoutes.push(() => <OnDemand of={page} props={{}} />));
+  await expect.element(screen.getByRole('heading', { name: '项目' })).toBeVisible();
+  await expect.poll(() => screen.container.querySelectorAll('svg').length).toBe(2);
+  expect(back.query()).toBeNull();
 });

@@ -1,14 +1,23 @@
 import {
   Component,
   type ComponentType,
+  createContext,
   createElement,
   type ReactNode,
+  useContext,
   useEffect,
   useState,
 } from 'react';
 import { ArriveFade } from '../motion/arrive_fade';
+import { usePage } from '../motion/pages/page_context';
+import type { PageEntry } from '../motion/pages/page_stack';
+import { useDuoTopBar } from './duo/duo_top_bar';
+import { DuoTopBarMotion } from './duo/duo_top_bar_motion';
+import { KelvoGlassButton } from './glass/glass_button';
+import { KelvoLineIcon } from './icons/line_icon';
 import { KelvoSpinLoader } from './loaders/spin_loader';
 import styles from './on_demand.module.css';
+import { useOverlayFrame } from './overlays/overlay_frame';
 import { KelvoListTail } from './rows/list_tail';
 
 /** A view whose code is loaded when it is first shown, or before that with `load`. */
@@ -29,10 +38,19 @@ export class ViewOnDemand<Props extends object> {
   }
 }
 
-/** `shown`: was there from the start. `broken`: loaded, but it failed on screen. */
-type Phase = 'shown' | 'loading' | 'arrived' | 'missing' | 'broken';
+/**
+ * `shown`: was there from the start. `missing`: its files did not come. `outdated`: the server has them no more.
+ * `broken`: loaded, but it failed on screen.
+ */
+type Phase = 'shown' | 'loading' | 'arrived' | 'missing' | 'outdated' | 'broken';
 
-/** Shows the view at once when it is loaded, else it fades in. After a failure the member may try again. */
+/** The page whose own view has come; what else is loaded on it is a part of that. */
+const ArrivedPage = createContext<PageEntry | undefined>(undefined);
+
+/**
+ * Shows the view at once when it is loaded, else it fades in. After a failure the member may try again, and it tries
+ * by itself when the network is back. A page can be left meanwhile.
+ */
 export function OnDemand<Props extends object>({
   of: demanded,
   props,
@@ -40,6 +58,7 @@ export function OnDemand<Props extends object>({
   of: ViewOnDemand<Props>;
   props: Props;
 }) {
+  const page = usePage();
   const [phase, setPhase] = useState<Phase>(demanded.view ? 'shown' : 'loading');
   useEffect(() => {
     if (phase !== 'loading') return;
@@ -49,37 +68,80 @@ export function OnDemand<Props extends object>({
     };
     demanded.load().then(
       () => end('arrived'),
-      () => end('missing'),
+      async (error) => end((await isGone(error)) ? 'outdated' : 'missing'),
     );
     return () => {
       waiting = false;
     };
   }, [demanded, phase]);
+  useEffect(() => {
+    if (phase !== 'missing') return;
+    const again = () => setPhase('loading');
+    addEventListener('online', again);
+    return () => removeEventListener('online', again);
+  }, [phase]);
 
   if (demanded.view && (phase === 'shown' || phase === 'arrived')) {
     return (
       <Contained onFailure={() => setPhase('broken')}>
         <ArriveFade arrive={phase === 'arrived'} className={styles.view}>
-          {createElement(demanded.view, props)}
+          <ArrivedPage value={page}>{createElement(demanded.view, props)}</ArrivedPage>
         </ArriveFade>
       </Contained>
     );
   }
-  const retry = () => {
-    // With a network at hand, the files are most likely gone because there is a newer version of the app.
-    if (phase === 'missing' && navigator.onLine) location.reload();
-    else setPhase('loading');
-  };
   return (
     <div className={styles.wait}>
       {phase === 'loading' ? (
         <ArriveFade grace>
           <KelvoSpinLoader size={20} />
+          <WayBack />
         </ArriveFade>
       ) : (
-        <KelvoListTail failed onRetry={retry} />
+        <>
+          <KelvoListTail
+            failed
+            onRetry={() => (phase === 'outdated' ? location.reload() : setPhase('loading'))}
+          />
+          <WayBack />
+        </>
       )}
     </div>
+  );
+}
+
+/** Stands where the page itself will have it. Tabs, panes and sheets need none. */
+function WayBack() {
+  const page = usePage();
+  const arrived = useContext(ArrivedPage);
+  return page?.route.role === 'region' && page !== arrived && <BackButton page={page} />;
+}
+
+function BackButton({ page }: { page: PageEntry }) {
+  const layout = useDuoTopBar({ barHeight: 44 });
+  const { left } = useOverlayFrame();
+  return (
+    <DuoTopBarMotion layout={layout}>
+      <div className={styles.back} style={{ marginLeft: left + 16 }}>
+        <KelvoGlassButton
+          label="返回"
+          icon={<KelvoLineIcon kind="back" size={22} />}
+          onClick={() => page.maybePop()}
+        />
+      </div>
+    </DuoTopBarMotion>
+  );
+}
+
+/** Whether the server no longer has the file that an import failed for, because there is a newer version of the app. */
+async function isGone(error: unknown): Promise<boolean> {
+  // The browser names it in the message alone.
+  const [file] = /\/assets\/[\w.-]+/.exec(`${error}`) ?? [];
+  if (!file) return false;
+  const signal = AbortSignal.timeout(3000);
+  return fetch(file, { method: 'HEAD', cache: 'no-store', signal }).then(
+    ({ status }) => status === 404,
+    () => false,
   );
 }
 

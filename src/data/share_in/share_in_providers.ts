@@ -1,7 +1,6 @@
 import { type Provider, provider } from '../../core/providers';
 import { nowMs } from '../../core/time_stamp_util';
 import { imageSizeOf } from '../../platform/image_size';
-import { registerShareTarget } from '../../platform/share_target';
 import { BrowserTabClaims } from '../../platform/tab_claims';
 import * as DataProviders from '../data_providers';
 import * as PlatformProviders from '../platform_providers';
@@ -26,7 +25,6 @@ export const shareInbox: Provider<ShareInbox> = provider('shareInbox', (ref) => 
     folders,
     host: new HostShares(ref.get(PlatformProviders.host), folders),
   });
-  registerShareTarget();
   void inbox.start();
   ref.onDispose(() => inbox.dispose());
   return inbox;

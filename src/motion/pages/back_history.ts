@@ -42,10 +42,16 @@ export class BackHistory {
   constructor(window: HistoryWindow) {
     this.#window = window;
     const { history } = window;
-    // Entries of pages that were open before a reload: their pages are gone.
     this.#depth = depthOf(history.state) ?? 0;
     this.#mark();
     window.addEventListener('popstate', this.#onPopState);
+  }
+
+  /**
+   * Drops the entries of pages that were open before a reload. Only to be called when the first view stands: it holds
+   * what it needs by then, and going back further could lead out of the app.
+   */
+  dropLost(): void {
     this.#syncSoon();
   }
 

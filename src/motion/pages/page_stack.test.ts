@@ -91,13 +91,20 @@ test('a page opened while the history still moves gets its entry afterwards', as
   expect([browser.at, stack.entries.value.length]).toEqual([0, 0]);
 });
 
-test('after a reload the entries of the lost pages are dropped at once', async () => {
+test('after a reload the entries of lost pages go, but nobody is led out of the first view', async () => {
+  const leave = vi.fn();
+  back.hold(leave);
   await stand(page());
   await stand(page());
   await browser.settle();
-  const reloaded = new PageStack(new BackHistory(browser), loop);
+  const reloaded = new BackHistory(browser);
   await browser.settle();
-  expect([browser.at, reloaded.entries.value.length]).toEqual([0, 0]);
+  expect(browser.at).toBe(3);
+  const go = vi.spyOn(browser.history, 'go');
+  reloaded.hold(leave);
+  reloaded.dropLost();
+  await browser.settle();
+  expect([browser.at, go.mock.calls]).toEqual([1, [[-2]]]);
 });
 
 test('a guard keeps the page, its entry, and is told; the page can still close itself', async () => {

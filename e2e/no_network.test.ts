@@ -1,0 +1,52 @@
+import type { Page } from 'playwright';
+import { expect, test, vi } from 'vitest';
+import { journeyApp } from './support/journey_app';
+
+// The service worker fetches the whole app first.
+vi.setConfig({ testTimeout: 90_000 });
+const app = journeyApp();
+
+const tab = (page: Page, name: string) =>
+  page.getByRole('navigation').getByRole('button', { name, exact: true });
+
+test('the app starts without a network, and opens a screen that was never open before', async () => {
+  const page = await app.open({ serviceWorker: true });
+  await page.context().setOffline(true);
+  await page.goto('/');
+  await tab(page, '我').tap();
+  await page.getByTestId('me-row-app-lock').tap();
+  await page.getByRole('heading', { name: '应用锁' }).waitFor();
+  const kept = await page.evaluate(async () => {
+    const names = await caches.keys();
+    const files = await Promise.all(names.map(async (name) => (await caches.open(name)).keys()));
+    return files.flat().map(({ url }) => new URL(url).pathname);
+  });
+  expect(kept.filter((path) => path !== '/' && !path.startsWith('/assets/'))).toEqual([]);
+});
+
+test('a start page that the server is slow to send comes from the device', async () => {
+  const page = await app.open({ serviceWorker: true });
+  app.server.faults.delay('GET /*', 60_000);
+  await page.goto('/');
+  await page.locator('[data-row]').first().waitFor();
+});
+
+test('a screen whose files are lost in a tunnel comes by itself behind it, and can be left before', async () => {
+  const page = await app.open();
+  await page.locator('[data-row="ch_product"]').waitFor();
+  await page.context().setOffline(true);
+  await page.evaluate(() => Object.assign(window, { sameStart: true }));
+  const back = page.getByRole('button', { name: '返回' });
+  for (const visit of ['first', 'second']) {
+    await page.locator('[data-row="ch_product"]').tap();
+    await page.getByText('加载失败').waitFor();
+    if (visit === 'second') break;
+    await back.tap();
+    await back.waitFor({ state: 'detached' });
+  }
+  await page.getByRole('button', { name: '重试', exact: true }).tap();
+  await page.getByText('加载失败').waitFor();
+  await page.context().setOffline(false);
+  await page.getByPlaceholder('发消息…').waitFor();
+  expect(await page.evaluate(() => 'sameStart' in window)).toBe(true);
+});
