@@ -47,6 +47,31 @@ test('a text that could not be saved survives a reload', async () => {
   expect(project().background).toBe('## 新的目标\n\n续费只要一步');
 });
 
+test('what a colleague has written since is not replaced by an old edit', async () => {
+  const page = await openTab('background');
+  const field = page.getByTestId('pte-input');
+  const swap = page.getByTestId('pte-swap');
+  await page.getByTestId('doc-edit').tap();
+  await field.fill('我写了一半');
+  await page.reload();
+  project().background = '同事写完了';
+
+  await enter(page, 'background');
+  await page.getByText('同事写完了').waitFor();
+  await page.getByTestId('doc-edit').tap();
+  await expect.poll(() => field.inputValue()).toBe('同事写完了');
+  await swap.tap();
+  await expect.poll(() => field.inputValue()).toBe('我写了一半');
+  await swap.tap();
+  await field.fill('同事写完了，我补一句');
+  await page.getByTestId('pte-save').tap();
+  await page.getByTestId('pte-saved').waitFor();
+  await field.waitFor({ state: 'detached' });
+  await page.getByTestId('doc-edit').tap();
+  await expect.poll(() => field.inputValue()).toBe('同事写完了，我补一句');
+  expect(await swap.count()).toBe(0);
+});
+
 test('members join, get their duty and go, for everybody who looks', async () => {
   const page = await openTab('members');
   const other = await openTab('members', { account: 'demo2' });

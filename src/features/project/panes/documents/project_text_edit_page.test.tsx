@@ -6,19 +6,20 @@ import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edi
 import { showOverlayApp } from '../../../../widgets/overlays/overlay_test_app';
 import { ProjectTextEditPage } from './project_text_edit_page';
 
-async function open(edit: Partial<ProjectTextEdit> = {}, unsaved?: string) {
-  const stored = new Map<string, string>();
+async function open(edit: Partial<ProjectTextEdit> = {}, kept = new Map<string, string>()) {
+  const stored = new Map(kept);
   const edits = new KeptEdits({
     put: (id, text) => void (text ? stored.set(id, text) : stored.delete(id)),
-    load: async () => stored,
+    load: async () => kept,
     clearOnLogout: async () => {},
   });
   const onSave = vi.fn(async (_text: string): Promise<string | undefined> => undefined);
   const all = { id: 'duty', title: '职责', initial: '设计', hint: '写一句', onSave, ...edit };
+  const start = await edits.resume(all.id, all.initial);
   const container = new ProviderContainer([override(keptEdits, edits)]);
   const app = await showOverlayApp(<p>成员</p>, container);
   const page = app.stack.open(
-    MotionRoutes.push<boolean>(() => <ProjectTextEditPage edit={all} unsaved={unsaved} />),
+    MotionRoutes.push<boolean>(() => <ProjectTextEditPage edit={all} start={start} />),
   );
   const { screen } = app;
   const input = screen.getByTestId('pte-input');
@@ -31,7 +32,7 @@ test('what the server refuses stays as it was typed, and is kept until it is sav
   await save.click();
   await expect.element(screen.getByText('没有需要保存的修改')).toBeVisible();
   await input.fill('  设计和测试 ');
-  expect([...stored.values()]).toEqual(['=  设计和测试 ']);
+  expect(stored.size).toBe(1);
   onSave.mockResolvedValueOnce('不能这么写').mockRejectedValueOnce(new Error());
   for (const failure of ['不能这么写', '没能保存，请检查网络后重试']) {
     await save.click();
@@ -48,7 +49,7 @@ test('what the server refuses stays as it was typed, and is kept until it is sav
 });
 
 test('the way back asks before it drops what was written, and then forgets it', async () => {
-  const { screen, stored, page, input } = await open({}, '上次写的');
+  const { screen, stored, page, input } = await open({}, new Map([['duty', '=上次写的']]));
   await expect.element(input).toHaveValue('上次写的');
   await input.fill('上次写的，改了');
   page.maybePop();
@@ -59,6 +60,22 @@ test('the way back asks before it drops what was written, and then forgets it', 
   await screen.getByRole('button', { name: '放弃修改' }).last().click();
   expect(await page.result).toBe(false);
   expect(stored.size).toBe(0);
+});
+
+test('what somebody else has saved since is edited first; the own old edit is a tap away', async () => {
+  const kept = new Map([['duty', JSON.stringify(['我写的', '设计'])]]);
+  const { screen, stored, input, save, onSave } = await open({ initial: '同事写的' }, kept);
+  await expect.element(input).toHaveValue('同事写的');
+  await input.fill('同事写的，加一句');
+  const swap = screen.getByTestId('pte-swap');
+  await swap.click();
+  await expect.element(input).toHaveValue('我写的');
+  expect(stored.size).toBe(2);
+  await swap.click();
+  await expect.element(input).toHaveValue('同事写的，加一句');
+  await save.click();
+  expect(onSave).toHaveBeenCalledWith('同事写的，加一句');
+  await expect.poll(() => stored.size).toBe(0);
 });
 
 test('a text is cut at its limit, never through a character; it can be emptied at once', async () => {

@@ -2,9 +2,10 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { firstUnits } from '../../../../core/first_units';
 import { useIsShown } from '../../../../core/use_is_shown';
 import { useProvider } from '../../../../core/use_provider';
-import { keptEdits } from '../../../../data/kept_edits';
+import { type EditStart, isOther, keptEdits } from '../../../../data/kept_edits';
 import { PreserveSwitcher } from '../../../../motion/content_swap';
 import { usePage, usePopGuard } from '../../../../motion/pages/page_context';
+import { Pressable } from '../../../../motion/pressable';
 import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
 import { SavedTag, TextEditFoot } from '../../../../widgets/forms/text_edit_parts';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../../widgets/glass/glass_button';
@@ -22,14 +23,7 @@ const savedTime = 1600;
 const nothingTime = 2400;
 
 /** Edits one text of a project in full size; closes with true once it is saved. */
-export function ProjectTextEditPage({
-  edit,
-  unsaved,
-}: {
-  edit: ProjectTextEdit;
-  /** What the member wrote last time. */
-  unsaved?: string;
-}) {
+export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; start: EditStart }) {
   const { id, title, initial, hint, maxLength, monospace, header, discardTitle, onSave } = edit;
   const page = usePage<boolean>();
   const edits = useProvider(keptEdits);
@@ -37,7 +31,8 @@ export function ProjectTextEditPage({
   const reports = useReports();
   const isShown = useIsShown();
   const { bottom, keyboard } = useOverlayFrame();
-  const [text, setText] = useState(unsaved ?? initial);
+  const [text, setText] = useState(start.text);
+  const [aside, setAside] = useState(start.aside);
   const [saving, setSaving] = useState<Saving>('idle');
   const nothing = useBriefly(nothingTime);
   const isIdle = saving === 'idle';
@@ -46,14 +41,13 @@ export function ProjectTextEditPage({
   const write = (next: string) => {
     setText(next);
     nothing.end();
-    if (isOther(next, initial)) edits.keep(id, next);
-    else edits.forget(id);
+    edits.keep(id, next, initial);
   };
   const save = async (next: string) => {
     nothing.end();
     setSaving('saving');
     const failure = await onSave(next).catch(() => '没能保存，请检查网络后重试');
-    if (!failure) edits.forget(id);
+    if (!failure) edits.forgetAll(id);
     if (!isShown()) return;
     setSaving(failure ? 'idle' : 'saved');
     if (failure) reports.failed(failure);
@@ -68,10 +62,6 @@ export function ProjectTextEditPage({
     edits.forget(id);
     page?.pop(false);
   };
-  useEffect(() => {
-    // It did reach the server last time, though the answer was lost.
-    if (unsaved !== undefined && !isOther(unsaved, initial)) edits.forget(id);
-  }, [edits, id, initial, unsaved]);
   usePopGuard(isIdle && !dirty, () => {
     if (saving === 'saved') page?.pop(true);
     else if (isIdle) void leave();
@@ -122,6 +112,16 @@ export function ProjectTextEditPage({
     >
       <div className={styles.page} style={{ bottom: keyboard > 0 ? keyboard : bottom }}>
         {header}
+        {aside !== undefined && isIdle && (
+          <AsideLine
+            isSaved={!isOther(aside, initial)}
+            onSwap={() => {
+              edits.putAside(id, text, initial);
+              setAside(text);
+              write(aside);
+            }}
+          />
+        )}
         <TextField
           title={title}
           hint={hint}
@@ -143,7 +143,17 @@ export function ProjectTextEditPage({
   );
 }
 
-const isOther = (text: string, initial: string) => text.trim() !== initial.trim();
+/** Offers the version of the text that is not in the field: the saved one, or what the member wrote before that. */
+function AsideLine({ isSaved, onSwap }: { isSaved: boolean; onSwap: () => void }) {
+  return (
+    <div className={styles.aside} role="status" data-testid="pte-aside">
+      <span>{isSaved ? '这是你上次写的，还没保存' : '内容已有更新，你上次写的还没保存'}</span>
+      <Pressable kind="text" data-testid="pte-swap" onClick={onSwap}>
+        {isSaved ? '换回最新的' : '换成我写的'}
+      </Pressable>
+    </div>
+  );
+}
 
 /** Takes the focus as soon as its page stands. */
 function TextField({

@@ -21,10 +21,10 @@ export function useTextEditor(): (edit: ProjectTextEdit) => Promise<boolean> {
   return async (edit) => {
     if (isOpening.current) return false;
     isOpening.current = true;
-    const unsaved = await edits.of(edit.id);
+    const start = await edits.resume(edit.id, edit.initial);
     isOpening.current = false;
     if (!isShown()) return false;
-    const page = () => <ProjectTextEditPage edit={edit} unsaved={unsaved} />;
+    const page = () => <ProjectTextEditPage edit={edit} start={start} />;
     return (await stack.push(MotionRoutes.push<boolean>(page))) ?? false;
   };
 }
