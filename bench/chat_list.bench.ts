@@ -36,7 +36,7 @@ await withBenchApp(async ({ server, openSignedIn }) => {
 });
 
 function addChats({ world }: RunningServer): void {
-  const me = world.user('u_demo');
+  const me = world.user('usr_demo');
   const people = [...world.users.values()].filter((user) => user.id !== me.id);
   const mine = [...world.channels.values()].filter((channel) => channel.members.has(me.id));
   const now = Date.now();
@@ -55,10 +55,10 @@ async function writeMessages(
   count: number,
   pause: number,
 ): Promise<void> {
-  const chats = [...world.channels.values()].filter((channel) => channel.members.has('u_demo'));
+  const chats = [...world.channels.values()].filter((channel) => channel.members.has('usr_demo'));
   for (let i = 0; i < count; i++) {
     const chat = chats[(i * 37) % chats.length];
-    const writer = [...(chat?.members.keys() ?? [])].find((id) => id !== 'u_demo');
+    const writer = [...(chat?.members.keys() ?? [])].find((id) => id !== 'usr_demo');
     if (chat && writer) post(world, chat, world.user(writer), { text: `第 ${i} 条消息` });
     if (pause > 0) await new Promise((resolve) => setTimeout(resolve, pause));
   }

@@ -14,7 +14,7 @@ import { type TraceEvent, trace } from './support/trace';
  */
 
 const groupId = 'ch_product';
-const otherId = 'ch_u_demo_agent_aqi';
+const otherId = 'ch_usr_demo_agent_aqi';
 /** An answer comes in so many pieces, so many a second. */
 const pieceCount = 150;
 const pieceRate = 30;
@@ -84,8 +84,8 @@ async function writeAnswer(
   { world }: RunningServer,
   onPiece: (rowKey: string) => Promise<void>,
 ): Promise<void> {
-  const group = world.channel(groupId, 'u_demo');
-  const agentId = [...group.members.keys()].find((id) => world.agents.has(id)) ?? 'u_demo';
+  const group = world.channel(groupId, 'usr_demo');
+  const agentId = [...group.members.keys()].find((id) => world.agents.has(id)) ?? 'usr_demo';
   const { id: messageId, orderSeq } = post(world, group, world.user(agentId), {
     status: 'streaming',
   });

@@ -7,7 +7,7 @@ const app = journeyApp();
 /** The archive of one of the member's agents, from what their chat leads to. */
 async function openArchive(agentId: string, options?: OpenOptions): Promise<Page> {
   const page = await app.open(options);
-  await page.locator(`[data-row="ch_u_demo_${agentId}"]`).tap();
+  await page.locator(`[data-row="ch_usr_demo_${agentId}"]`).tap();
   await page.getByRole('button', { name: '聊天信息' }).tap();
   await page.getByRole('button', { name: 'Agent 档案' }).tap();
   await page.getByRole('switch', { name: '在线服务' }).waitFor();

@@ -32,7 +32,7 @@ test('a member makes an agent; what they typed outlives a reload and a failure',
 
 test('an owner gives up a new name for good; what the agent is told to be is not given up unasked', async () => {
   const page = await app.open({ device: 'pad' });
-  await page.locator('[data-row="ch_u_demo_agent_aqi"]').tap();
+  await page.locator('[data-row="ch_usr_demo_agent_aqi"]').tap();
   await page.getByRole('button', { name: '聊天信息' }).tap();
   await page.getByRole('button', { name: 'Agent 档案' }).tap();
   const name = page.getByRole('textbox', { name: 'Agent 名称' });

@@ -7,7 +7,7 @@ const app = journeyApp();
 /** A page that the archive of the member's agent 阿启 leads to. */
 async function openFromArchive(name: '记忆' | '工具', options?: OpenOptions): Promise<Page> {
   const page = await app.open(options);
-  await page.locator('[data-row="ch_u_demo_agent_aqi"]').tap();
+  await page.locator('[data-row="ch_usr_demo_agent_aqi"]').tap();
   await page.getByRole('button', { name: '聊天信息' }).tap();
   await page.getByRole('button', { name: 'Agent 档案' }).tap();
   await page.getByRole('button', { name: new RegExp(`^${name}`) }).tap();

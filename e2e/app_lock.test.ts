@@ -56,7 +56,7 @@ test('a locked app shows and does nothing until the PIN is right', async () => {
   const { world } = app.server;
   const group = world.channels.get(groupId);
   if (!group) throw new Error('the world has no group');
-  const unread = () => group.unreadOf('u_demo');
+  const unread = () => group.unreadOf('usr_demo');
   await expect.poll(unread).toBe(0);
 
   await leaveFor(page, 29);
@@ -66,7 +66,7 @@ test('a locked app shows and does nothing until the PIN is right', async () => {
   // Nothing of the conversation can be reached, nor has what comes now been read.
   await field.evaluate((element) => element.focus());
   expect(await field.evaluate((element) => element === document.activeElement)).toBe(false);
-  post(world, group, world.user('u_shen'), { text: '看到了吗？' });
+  post(world, group, world.user('usr_shen'), { text: '看到了吗？' });
   await page.waitForTimeout(500);
   expect(unread()).toBe(1);
   await page.goBack();

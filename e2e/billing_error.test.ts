@@ -13,12 +13,12 @@ async function askedInVain(
   options?: OpenOptions,
 ): Promise<{ page: Page; chat: Channel }> {
   const { world } = app.server;
-  const chat = world.channels.get(`ch_u_demo_${agentId}`);
+  const chat = world.channels.get(`ch_usr_demo_${agentId}`);
   if (!chat) throw new Error('the member has no chat with the agent');
   // Not posted: the agent would answer all the same.
   const add = (senderId: string, words: typeof draft) =>
     chat.append(world.ids.next('msg'), world.user(senderId), words, Date.now());
-  add('u_demo', draft);
+  add('usr_demo', draft);
   add(agentId, { text: billingError });
   const page = await app.open(options);
   await page.locator(`[data-row="${chat.id}"]`).tap();

@@ -26,13 +26,13 @@ test("an agent's question is answered from its card, and every card about it say
   await page.getByText('提问已有回答').last().waitFor();
   await page.getByText('已回答', { exact: true }).last().waitFor();
   const task = world.tasks.get(String(request?.cardPayload?.taskId));
-  expect(task?.lastInputReply).toMatchObject({ replyText: '先用旧的', responderId: 'u_demo' });
+  expect(task?.lastInputReply).toMatchObject({ replyText: '先用旧的', responderId: 'usr_demo' });
   await page.getByPlaceholder('输入回答…').waitFor({ state: 'detached' });
 });
 
 test('an agent joins the group that it was invited to, once its owner agrees on the card', async () => {
   const page = await app.open();
-  await page.locator('[data-row="ch_u_demo_agent_xiaoman"]').tap();
+  await page.locator('[data-row="ch_usr_demo_agent_xiaoman"]').tap();
   const group = app.server.world.channels.get('ch_design');
   expect(group?.members.has('agent_aqi')).toBe(false);
   await page.getByRole('button', { name: '同意' }).last().tap();

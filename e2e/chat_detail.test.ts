@@ -56,7 +56,7 @@ test('the creator of a group names it, tells everybody something, and mutes it',
   await page.goBack();
   // Others write meanwhile; the member, at the end of the chat, finds it there.
   const words = { text: '大家好，我来了' };
-  post(world, group, world.user('u_shen'), words);
+  post(world, group, world.user('usr_shen'), words);
   await page.goBack();
   await page.getByTestId('chat-list').getByText(words.text).waitFor();
 });
@@ -92,13 +92,13 @@ test('who leaves a group is back at the list, and the group is gone from it', as
   faults.cut('/api/channels/:channelId/leave');
   await leave();
   await page.getByText('网络连接失败，请检查网络后重试').waitFor();
-  expect(group.members.has('u_demo')).toBe(true);
+  expect(group.members.has('usr_demo')).toBe(true);
   faults.clear();
   await leave();
   await page.getByText('已退出群聊').waitFor();
   await page.getByRole('button', { name: '搜索' }).waitFor();
   await page.locator(`[data-row="${group.id}"]`).waitFor({ state: 'detached' });
-  expect(group.members.has('u_demo')).toBe(false);
+  expect(group.members.has('usr_demo')).toBe(false);
 });
 
 test('on a tablet the drawer shows what others change, and goes with its group', async () => {

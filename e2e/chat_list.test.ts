@@ -6,7 +6,7 @@ import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
-const me = 'u_demo';
+const me = 'usr_demo';
 
 /** The member's conversations that are neither pinned nor with an agent, the last active first. */
 const chats = () =>

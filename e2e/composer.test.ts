@@ -49,7 +49,7 @@ test('a quoted answer that the server refuses comes back, and goes out when it m
   const page = await app.open();
   const { world, faults } = app.server;
   const chat = group();
-  const writer = [...chat.members.keys()].find((id) => id !== 'u_demo') ?? '';
+  const writer = [...chat.members.keys()].find((id) => id !== 'usr_demo') ?? '';
   const question = post(world, chat, world.user(writer), { text: '导出什么时候能好？' });
   await enter(page, chat);
   const box = await page.getByText(question.text).last().boundingBox();

@@ -31,8 +31,8 @@ async function slideTo(page: Page, letter: string): Promise<void> {
 
 test('a friend is found by the letters, and the way back leads to the same place', async () => {
   const page = await openContacts();
-  const { name } = app.server.world.user('u_shen');
-  const friend = page.getByTestId('fr-u_shen');
+  const { name } = app.server.world.user('usr_shen');
+  const friend = page.getByTestId('fr-usr_shen');
   expect(await friend.count()).toBe(0);
   await slideTo(page, 'S');
   await friend.tap();
@@ -44,9 +44,9 @@ test('a friend is found by the letters, and the way back leads to the same place
 
 test('a chat that the list has not come to yet tells whom it is with', async () => {
   const page = await openContacts();
-  await page.getByTestId('fr-u_025').tap();
+  await page.getByTestId('fr-usr_025').tap();
   await page.getByPlaceholder('发消息…').waitFor();
-  await page.getByRole('heading', { name: app.server.world.user('u_025').name }).waitFor();
+  await page.getByRole('heading', { name: app.server.world.user('usr_025').name }).waitFor();
 });
 
 test('contacts that could not be loaded are tried again', async () => {
@@ -64,7 +64,7 @@ test('a request is accepted, after a failure, and the new friend is in the list'
   const { faults, world } = app.server;
   const page = await openContacts();
   await page.getByTestId('contacts-new-friends').tap();
-  const request = [...world.approvals.values()].find(({ targetId }) => targetId === 'u_demo');
+  const request = [...world.approvals.values()].find(({ targetId }) => targetId === 'usr_demo');
   const applicant = world.user(request?.applicantId ?? '');
   // The smallest part of the page with both the picture and the answers.
   const row = page
@@ -77,7 +77,7 @@ test('a request is accepted, after a failure, and the new friend is in the list'
   await page.getByText('服务器开小差了').waitFor();
   await row.getByRole('button', { name: '同意' }).tap();
   await page.getByText('已添加').waitFor();
-  expect(world.friends.get('u_demo')?.has(applicant.id)).toBe(true);
+  expect(world.friends.get('usr_demo')?.has(applicant.id)).toBe(true);
   await page.getByRole('button', { name: '返回' }).tap();
   await slideTo(page, 'Z');
   await page.getByText(`@${applicant.account}`).waitFor();
@@ -85,9 +85,9 @@ test('a request is accepted, after a failure, and the new friend is in the list'
 
 test('somebody is found by their account and asked to be a friend', async () => {
   const { world } = app.server;
-  const friends = world.friends.get('u_demo');
+  const friends = world.friends.get('usr_demo');
   const stranger = [...world.users.values()].findLast(
-    ({ id, memberType }) => memberType === 'human' && id !== 'u_demo' && !friends?.has(id),
+    ({ id, memberType }) => memberType === 'human' && id !== 'usr_demo' && !friends?.has(id),
   );
   const page = await openContacts({ device: 'pad' });
   await page.getByRole('button', { name: '添加好友' }).tap();
@@ -126,7 +126,9 @@ test('on a tablet an organisation stands beside the contacts, and then the chat 
       return further.count();
     })
     .toBe(1);
-  const colleague = page.locator('[data-testid^="om-u_"]:not([data-testid="om-u_demo"])').last();
+  const colleague = page
+    .locator('[data-testid^="om-usr_"]:not([data-testid="om-usr_demo"])')
+    .last();
   await colleague.tap();
   await page.getByPlaceholder('发消息…').waitFor();
   expect(await entry.getAttribute('aria-current')).toBeNull();

@@ -6,7 +6,7 @@ import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
-const me = 'u_demo';
+const me = 'usr_demo';
 const groupId = 'ch_product';
 
 function chatOf(id: string): Channel {

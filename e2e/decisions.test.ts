@@ -17,12 +17,12 @@ function chatOf(id: string): Channel {
 function ask(chat: Channel, questions: readonly Question[], projectKey?: string) {
   const { world } = app.server;
   const message = post(world, chat, world.user(agentId), { text: '有几件事要你定', projectKey });
-  return { message, decisions: raiseDecisions(world, message, 'u_demo', questions) };
+  return { message, decisions: raiseDecisions(world, message, 'usr_demo', questions) };
 }
 
 test('answers prepared one by one go out together, and nothing is left to decide', async () => {
   const page = await app.open();
-  const chat = chatOf('ch_u_demo_agent_aqi');
+  const chat = chatOf('ch_usr_demo_agent_aqi');
   await page.locator(`[data-row="${chat.id}"]`).tap();
   const entry = page.getByRole('button', { name: '2 件等你定，点开处理' });
   await entry.tap();
@@ -36,7 +36,9 @@ test('answers prepared one by one go out together, and nothing is left to decide
   await page.getByText('都定完了').waitFor();
   await page.getByTestId('decision-close').waitFor({ state: 'detached' });
   await entry.waitFor({ state: 'hidden' });
-  const answers = chat.messages.filter(({ senderId, replyTo }) => senderId === 'u_demo' && replyTo);
+  const answers = chat.messages.filter(
+    ({ senderId, replyTo }) => senderId === 'usr_demo' && replyTo,
+  );
   expect(answers.map(({ text }) => text)).toEqual(['2.5，多留一周测试\n别再延了', '月底直接下线']);
 });
 
@@ -77,7 +79,7 @@ test('a message leads to what it asks; a refused answer stays, and a dismissal c
 
 test('on a tablet, the sheet goes on to another session, and keeps a draft that came too late', async () => {
   const { world } = app.server;
-  const chat = chatOf('ch_u_demo_agent_aqi');
+  const chat = chatOf('ch_usr_demo_agent_aqi');
   ask(chat, [{ ask: '先做哪个？' }]);
   const { message, decisions } = ask(chat, [{ ask: '带优惠券吗？' }], 'proj_member');
   const page = await app.open({ device: 'pad' });

@@ -6,7 +6,7 @@ import { post } from '../server/world/posting';
 import { devices, journeyApp } from './support/journey_app';
 
 const app = journeyApp();
-const me = 'u_demo';
+const me = 'usr_demo';
 
 const tab = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const list = (page: Page) => page.locator('[data-row]').first();

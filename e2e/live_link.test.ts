@@ -10,7 +10,7 @@ const app = journeyApp();
 function sharedChat(): Channel {
   const chat = [...app.server.world.channels.values()].find(
     ({ channelType, members }) =>
-      channelType === 'dm' && members.has('u_demo') && members.has('u_demo2'),
+      channelType === 'dm' && members.has('usr_demo') && members.has('usr_demo2'),
   );
   if (!chat) throw new Error('the demo accounts have no chat with each other');
   return chat;
@@ -44,7 +44,7 @@ test('two hundred messages that came while the line was cut are all there afterw
   const { faults, world } = app.server;
   faults.refuseSockets = true;
   faults.dropSockets();
-  const writer = world.user('u_demo2');
+  const writer = world.user('usr_demo2');
   for (let n = 1; n <= 200; n++) post(world, sharedChat(), writer, { text: `第 ${n} 条` });
   faults.refuseSockets = false;
 

@@ -28,7 +28,7 @@ async function spread(page: Page) {
 test('a picture is chosen, zoomed with two fingers and becomes the avatar, also after a failure', async () => {
   const { faults, world } = app.server;
   const page = await openTab();
-  const old = world.user('u_demo').avatar;
+  const old = world.user('usr_demo').avatar;
   const choose = async () => {
     await page.getByRole('button', { name: '更换头像' }).tap();
     const choosing = page.waitForEvent('filechooser');
@@ -44,7 +44,7 @@ test('a picture is chosen, zoomed with two fingers and becomes the avatar, also 
   faults.fail('/api/upload', 503, {}, 1);
   await page.getByRole('button', { name: '完成' }).tap();
   await page.getByText('没能更换头像：服务器暂时出了问题，请稍后重试。').waitFor();
-  expect(world.user('u_demo').avatar).toBe(old);
+  expect(world.user('usr_demo').avatar).toBe(old);
 
   await choose();
   await page.getByRole('button', { name: '完成' }).tap();
@@ -52,7 +52,7 @@ test('a picture is chosen, zoomed with two fingers and becomes the avatar, also 
   await avatar.waitFor();
   const size = await avatar.evaluate((image: HTMLImageElement) => image.naturalWidth);
   expect(size).toBe(512);
-  expect(world.user('u_demo').avatar).not.toBe(old);
+  expect(world.user('usr_demo').avatar).not.toBe(old);
 });
 
 test('a new signature shows, a wrong password is told, a new one ends the sign-in', async () => {

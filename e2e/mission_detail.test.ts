@@ -20,7 +20,7 @@ function seedMission(name: string): { mission: Mission; task: Task; next: Task }
     projectId: project.id,
     name: `办好${name}`,
     description: '人人都**高兴**',
-    initiatorId: 'u_demo',
+    initiatorId: 'usr_demo',
     coordinatorAgentId: 'agent_paidan',
     status: 'active',
     createdAt: now,
@@ -60,7 +60,7 @@ test('a mission is followed live, until its coordinator has summed it up', async
   await row.getByText('进行中', { exact: true }).waitFor();
   await page.getByTestId(`mission-task-${next.taskId}`).getByText(task.title).waitFor();
 
-  ask(world, task, { text: '礼堂还是操场？', targetId: 'u_demo' });
+  ask(world, task, { text: '礼堂还是操场？', targetId: 'usr_demo' });
   await row.getByText('等你回答', { exact: true }).waitFor();
   await status(page)
     .getByText(/^等你回答/)

@@ -27,7 +27,7 @@ function seedProject(name: string, count: number, status: Mission['status'] = 'a
       projectId: project.id,
       name: `${name}第${i + 1}场`,
       description: '',
-      initiatorId: 'u_demo',
+      initiatorId: 'usr_demo',
       coordinatorAgentId: 'agent_paidan',
       status,
       createdAt: at,
@@ -45,7 +45,7 @@ function seedProject(name: string, count: number, status: Mission['status'] = 'a
         missionId: missions[0]?.missionId,
         title,
         content: '',
-        creatorId: 'u_demo',
+        creatorId: 'usr_demo',
         ...task,
       }),
   };

@@ -78,7 +78,7 @@ test('beside the tab the default line is moved; a refusal moves it back, and an 
   await percent.getByText('80%').waitFor();
   await slider.press('ArrowRight');
   await page.getByTestId('me-row-autoCompact').getByText('81%').waitFor();
-  expect(world.account('u_demo').autoCompactPct).toBe(81);
+  expect(world.account('usr_demo').autoCompactPct).toBe(81);
   await page.getByRole('button', { name: '改回默认' }).tap();
   await page.getByText('所有同事都跟随默认').waitFor();
 });

@@ -21,7 +21,7 @@ function group(): Channel {
 function receive(name: string, mime: string, body: string): void {
   const { world } = app.server;
   const chat = group();
-  const sender = [...chat.members.keys()].find((id) => id !== 'u_demo') ?? '';
+  const sender = [...chat.members.keys()].find((id) => id !== 'usr_demo') ?? '';
   const content = Buffer.from(body);
   const url = world.files.add({ body: content, mime, name });
   const media = { url, name, size: content.length, mime };
@@ -54,7 +54,7 @@ test.each(['phone', 'pad'] as const)(
     const chat = group();
     const media = chat.messages.findLast(({ msgType }) => msgType === 'image')?.media;
     if (!media?.w || !media.h) throw new Error('nobody sent a picture');
-    post(world, chat, world.user('u_demo'), { msgType: 'image', text: '', media });
+    post(world, chat, world.user('usr_demo'), { msgType: 'image', text: '', media });
     await page.locator(`[data-row="${chat.id}"]`).tap();
     const frame = page.getByRole('button', { name: media.name }).last();
     const before = await frame.boundingBox();

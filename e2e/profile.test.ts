@@ -27,7 +27,7 @@ const friendsOf = (id: string) => app.server.world.friends.get(id);
 test('a friend gets a remark, also after a failure, and is removed', async () => {
   const { faults } = app.server;
   const page = await app.open();
-  const { name, account } = await openCardOf(page, 'u_shen');
+  const { name, account } = await openCardOf(page, 'usr_shen');
   await page.getByRole('button', { name: '备注 未设置' }).tap();
   const field = page.getByRole('textbox', { name: '备注' });
   await field.fill(' 老沈 ');
@@ -44,7 +44,7 @@ test('a friend gets a remark, also after a failure, and is removed', async () =>
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap();
   await page.getByText('已删除好友').waitFor();
   expect(await page.getByRole('heading', { name: '老沈' }).count()).toBe(0);
-  expect(friendsOf('u_demo')?.has('u_shen')).toBe(false);
+  expect(friendsOf('usr_demo')?.has('usr_shen')).toBe(false);
 });
 
 test('a stranger is asked to be a friend, once their card could be loaded', async () => {
@@ -53,7 +53,10 @@ test('a stranger is asked to be a friend, once their card could be loaded', asyn
     [...world.approvals.values()].some((one) => one.applicantId === id);
   const stranger = [...world.users.values()].find(
     ({ id, memberType }) =>
-      memberType === 'human' && id !== 'u_demo' && !friendsOf('u_demo')?.has(id) && !hasAsked(id),
+      memberType === 'human' &&
+      id !== 'usr_demo' &&
+      !friendsOf('usr_demo')?.has(id) &&
+      !hasAsked(id),
   );
   const page = await app.open();
   faults.cut('/api/users/:userId');

@@ -124,7 +124,7 @@ test('groups are bound and let go; what happens shows in the feed at once', asyn
   const { world } = app.server;
   const task = [...world.tasks.values()].find((one) => one.projectId === projectId);
   if (!task) throw new Error('the project has no task');
-  tellTask(world, task, 'u_demo', 'reopened');
+  tellTask(world, task, 'usr_demo', 'reopened');
   await page.getByText('已载入 31 条').waitFor();
   const newest = page.getByTestId(/^pfd-row-/).first();
   expect(await newest.getAttribute('aria-label')).toContain(

@@ -6,7 +6,7 @@ const app = journeyApp();
 test('an agent gets its answer from above the board, though not at the first try', async () => {
   const { world, faults } = app.server;
   const asking = [...world.tasks.values()].filter(
-    ({ status, question }) => status === 'in_progress' && question?.targetId === 'u_demo',
+    ({ status, question }) => status === 'in_progress' && question?.targetId === 'usr_demo',
   );
   const task = asking.find(({ question }) => question?.options);
   if (!task) throw new Error('nobody asks the member to choose');

@@ -4,7 +4,7 @@ import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
-const agentChatId = 'ch_u_demo_agent_aqi';
+const agentChatId = 'ch_usr_demo_agent_aqi';
 
 const sessionPill = (page: Page) => page.getByRole('button', { name: /^切换会话，当前/ });
 
@@ -61,7 +61,7 @@ test('a message that failed can be sent once its session is on show again', asyn
 
 test('the guide of another device takes the place of this one', async () => {
   const { world } = app.server;
-  const chat = world.channels.get('ch_u_demo_agent_guide_1');
+  const chat = world.channels.get('ch_usr_demo_agent_guide_1');
   if (chat) post(world, chat, world.user('agent_guide_1'), { text: '需要帮忙吗？' });
   const page = await app.open();
   await page.locator('[data-row="guide-agg"]').tap();

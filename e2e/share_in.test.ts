@@ -55,7 +55,7 @@ function storedShares(page: Page) {
 function sentToGroup() {
   const channel = app.server.world.channels.get(groupId);
   return (channel?.messages ?? [])
-    .filter(({ senderId }) => senderId === 'u_demo')
+    .filter(({ senderId }) => senderId === 'usr_demo')
     .map(({ msgType, text, media }) => `${msgType} ${media?.name ?? ''} ${text}`);
 }
 
@@ -111,7 +111,7 @@ test('a message can be forwarded to another chat', async () => {
   const { world, faults } = app.server;
   const chat = world.channels.get(groupId);
   if (!chat) throw new Error('the world has no group');
-  post(world, chat, world.user('u_shen'), { text: '转给小满看' });
+  post(world, chat, world.user('usr_shen'), { text: '转给小满看' });
   const page = await app.open();
   await page.locator(`[data-row="${groupId}"]`).tap();
   const message = page.getByText('转给小满看').last();

@@ -37,7 +37,10 @@ test('a voice message is held, sent and heard, until music takes over, and that 
   const page = await app.open({ prepare: notePlayers });
   const chat = group();
   const song = chat.messages.find(({ media }) => media?.mediaMeta?.role === 'music')?.media;
-  post(app.server.world, chat, app.server.world.user('u_demo2'), { msgType: 'file', media: song });
+  post(app.server.world, chat, app.server.world.user('usr_demo2'), {
+    msgType: 'file',
+    media: song,
+  });
   await page.locator('[data-row="ch_product"]').tap();
   await page.getByRole('button', { name: '切换到语音' }).tap();
   const box = await page.getByText('按住 说话').boundingBox();

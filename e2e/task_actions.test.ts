@@ -21,7 +21,7 @@ async function openTask(page: Page, { projectId, taskId }: Task): Promise<void> 
 }
 
 test('an answer reaches the agent at the second try, though the member left the page in between', async () => {
-  const task = taskWhere(({ question }) => question?.targetId === 'u_demo' && !question.options);
+  const task = taskWhere(({ question }) => question?.targetId === 'usr_demo' && !question.options);
   const page = await app.open();
   await openTask(page, task);
   const field = page.getByTestId('project-task-reply-input');

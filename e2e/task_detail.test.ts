@@ -14,7 +14,7 @@ function seedTask(name: string): { task: Task; next: Task } {
   if (!known) throw new Error('no project');
   const project = { ...known, id: `project_${name}`, name, updatedAt: Date.now() };
   world.projects.set(project.id, project);
-  const given = { projectId: project.id, content: '写完放在这里', creatorId: 'u_demo' };
+  const given = { projectId: project.id, content: '写完放在这里', creatorId: 'usr_demo' };
   const running = {
     status: 'in_progress',
     startedAt: Date.now(),
@@ -44,7 +44,7 @@ test('a task is followed live, from its question to its end', async () => {
   await page.getByRole('heading', { name: task.title }).waitFor();
   await expect.poll(() => status(page).textContent()).toContain('进行中');
 
-  ask(world, task, { text: '去山里还是海边？', targetId: 'u_demo' });
+  ask(world, task, { text: '去山里还是海边？', targetId: 'usr_demo' });
   await page.getByTestId('task-ask-banner').getByText('去山里还是海边？').waitFor();
   await expect.poll(() => status(page).textContent()).toContain('等你回答');
 
@@ -53,7 +53,7 @@ test('a task is followed live, from its question to its end', async () => {
   await page.getByTestId('task-ask-banner').waitFor({ state: 'detached' });
 
   world.tasks.delete(task.taskId);
-  tellTask(world, task, 'u_demo', 'edited');
+  tellTask(world, task, 'usr_demo', 'edited');
   await page.getByText('任务不存在或已不可见').waitFor();
 });
 
@@ -69,7 +69,7 @@ test('a task that cannot be loaded is tried again; without a network the last of
   await status(page).waitFor();
 
   app.server.faults.cut(call);
-  tellTask(app.server.world, task, 'u_demo', 'edited');
+  tellTask(app.server.world, task, 'usr_demo', 'edited');
   await page.waitForTimeout(1000);
   await status(page).waitFor();
 });

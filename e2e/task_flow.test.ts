@@ -20,7 +20,7 @@ function seedTask(project: string): Task {
     projectId,
     title: `${project}的稿子`,
     content: '写完放在这里',
-    creatorId: 'u_demo',
+    creatorId: 'usr_demo',
     assigneeId: 'agent_aqi',
     status: 'in_progress',
     startedAt: now,
@@ -54,10 +54,10 @@ test('the work on a task is watched until it is delivered', async () => {
 
   // While the agent waits, nothing is live; after a lost connection its steps come back.
   const live = page.getByTestId('flow-live');
-  ask(world, task, { text: '横的还是竖的？', targetId: 'u_demo' });
+  ask(world, task, { text: '横的还是竖的？', targetId: 'usr_demo' });
   await live.waitFor({ state: 'detached' });
   app.server.faults.dropSockets();
-  answer(world, task, world.user('u_demo'), '竖的');
+  answer(world, task, world.user('usr_demo'), '竖的');
   await live.waitFor();
   await flow.getByText('先看看去年的稿子').waitFor();
 
@@ -98,7 +98,7 @@ test('hundreds of events are read back to the first, over a bad network', async 
   const task = seedTask('庙会');
   const count = 210;
   for (let i = 0; i < count; i++)
-    tellTask(world, task, 'u_demo', 'noteAdded', { note: `第 ${i} 句。` });
+    tellTask(world, task, 'usr_demo', 'noteAdded', { note: `第 ${i} 句。` });
   const page = await app.open();
   const call = '/api/tasks/:taskId/events';
   faults.fail(call, 500);
@@ -123,7 +123,7 @@ test('hundreds of events are read back to the first, over a bad network', async 
   await page.getByTestId('activity-tail').waitFor({ state: 'detached' });
 
   // What is new comes on top, and takes nothing away below.
-  tellTask(world, task, 'u_demo', 'noteAdded', { note: '最后一句' });
+  tellTask(world, task, 'usr_demo', 'noteAdded', { note: '最后一句' });
   await activity.getByText('最后一句').waitFor();
   expect(await first.count()).toBe(1);
 });

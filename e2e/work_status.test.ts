@@ -5,12 +5,12 @@ import { journeyApp } from './support/journey_app';
 
 // Slow enough to be watched, and stopped.
 const app = journeyApp({ pace: 1 });
-const chatId = 'ch_u_demo_agent_aqi';
+const chatId = 'ch_usr_demo_agent_aqi';
 
 function ask(text: string): void {
   const { world } = app.server;
   const chat = world.channels.get(chatId);
-  if (chat) post(world, chat, world.user('u_demo'), { text });
+  if (chat) post(world, chat, world.user('usr_demo'), { text });
 }
 
 async function openWork(page: Page): Promise<void> {

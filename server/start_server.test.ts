@@ -111,7 +111,7 @@ describe('sign-in', () => {
   });
 
   it('admits to files with a ticket only', async () => {
-    const { avatar } = server.world.user('u_demo');
+    const { avatar } = server.world.user('usr_demo');
     expect(await codeOf(`${avatar}`)).toEqual([401, 'MEDIA_TICKET_REQUIRED']);
     expect(await codeOf(`${avatar}?mt=old`)).toEqual([403, 'MEDIA_TICKET_INVALID']);
     const { ticket } = await demo.get<{ ticket: string }>('/api/auth/media-ticket');

@@ -34,6 +34,8 @@ import { ApiError } from './core/api_error';
 import { Random } from './core/random';
 import { Faults } from './faults';
 import { AgentDesk } from './live/agent_desk';
+import { CoordinatorLife } from './live/coordinator_life';
+import { HostLife } from './live/host_life';
 import { PeopleLife } from './live/people_life';
 import { ProjectLife } from './live/project_life';
 import { Watches } from './live/session_commands';
@@ -108,7 +110,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 function beginLife(world: World, watches: Watches): readonly { close(): void }[] {
   const random = new Random('life');
   const deck = new TalkDeck(random, ['work', 'engineering', 'mixed', 'life']);
-  return [new PeopleLife(world, random, deck), new ProjectLife(world, random, watches)];
+  return [
+    new PeopleLife(world, random, deck),
+    new ProjectLife(world, random, watches),
+    new CoordinatorLife(world),
+    new HostLife(world, 'dev_laptop'),
+  ];
 }
 
 async function restCalls(api: FastifyInstance, context: ServerContext): Promise<void> {

@@ -3,6 +3,7 @@ import { ApiError, forbidden, invalid } from '../core/api_error';
 import { pageOf } from '../core/page';
 import { type Body, type Call, mapOf, textOf, textsOf } from '../core/request_values';
 import type { Agent } from '../world/agent';
+import { showRow } from '../world/channel_summary';
 import { directChannel, findDirectChannel } from '../world/channels';
 import { acquaintancesOf, tellAgentPresence } from '../world/presence';
 import { isMatch } from '../world/search';
@@ -129,6 +130,10 @@ export function agentCalls(app: FastifyInstance, { world }: ServerContext): void
     agent.status = 'deleted';
     world.user(agent.id).deactivated = true;
     tellAgentPresence(world, agent.id);
+    for (const channel of world.channels.values()) {
+      if (!channel.members.has(agent.id)) continue;
+      for (const memberId of channel.members.keys()) showRow(world, channel, memberId);
+    }
     return { deleted: true };
   });
 

@@ -7,6 +7,7 @@ import {
   channelSummary,
   listedChannels,
   listPosition,
+  showRow,
   unreadBadge,
 } from '../world/channel_summary';
 import { postNote } from '../world/posting';
@@ -18,10 +19,6 @@ const MOSAIC_SIZE = 9;
 export function channelCalls(app: FastifyInstance, { world }: ServerContext): void {
   const summariesFor = (memberId: string, channels: readonly Channel[]) =>
     channels.map((channel) => channelSummary(world, channel, memberId));
-
-  /** Tells the member's devices how a row of the own list looks now. */
-  const showRow = (channel: Channel, memberId: string) =>
-    world.push([memberId], 'channel.upsert', { channel: channelSummary(world, channel, memberId) });
 
   app.get<Call>('/api/channels', async ({ query, member }) => {
     const channels = listedChannels(world, member.id).filter(
@@ -71,14 +68,14 @@ export function channelCalls(app: FastifyInstance, { world }: ServerContext): vo
   app.post<Call<'channelId'>>('/api/channels/:channelId/mute', async ({ params, body, member }) => {
     const channel = world.channel(params.channelId, member.id);
     channel.membershipOf(member.id).muted = body.muted === true;
-    showRow(channel, member.id);
+    showRow(world, channel, member.id);
     return {};
   });
 
   app.post<Call<'channelId'>>('/api/channels/:channelId/pin', async ({ params, body, member }) => {
     const channel = world.channel(params.channelId, member.id);
     channel.membershipOf(member.id).pinnedAt = body.pinned === true ? Date.now() : undefined;
-    showRow(channel, member.id);
+    showRow(world, channel, member.id);
     return {};
   });
 
@@ -153,7 +150,7 @@ export function channelCalls(app: FastifyInstance, { world }: ServerContext): vo
       userIds: [],
       memberCount: channel.members.size,
     });
-    for (const memberId of channel.members.keys()) showRow(channel, memberId);
+    for (const memberId of channel.members.keys()) showRow(world, channel, memberId);
     return {};
   });
 }

@@ -3,6 +3,8 @@ import { ApiError, notFound } from '../core/api_error';
 import { type Page, pageOf } from '../core/page';
 import { type Call, type Query, textOf } from '../core/request_values';
 import { approvalsFor, befriend, deciderOf, settleApproval } from '../world/approvals';
+import { showRow } from '../world/channel_summary';
+import { findDirectChannel } from '../world/channels';
 import { initialOf, letterRank } from '../world/initial';
 import { isMatch } from '../world/search';
 import { type User, userCard } from '../world/user';
@@ -47,6 +49,13 @@ export function friendCalls(app: FastifyInstance, { world }: ServerContext): voi
     const friendship = world.friends.get(member.id)?.get(params.friendId);
     if (!friendship) throw notFound('好友');
     friendship.remark = textOf(body.remark).trim() || undefined;
+    // The member's other devices read the friend and the chat's name again.
+    world.push([member.id], 'friend.updated', {
+      action: 'accepted',
+      user: userCard(world.user(params.friendId), friendship.remark),
+    });
+    const chat = findDirectChannel(world, member.id, params.friendId);
+    if (chat) showRow(world, chat, member.id);
     return { remark: friendship.remark };
   });
 

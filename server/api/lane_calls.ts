@@ -4,7 +4,14 @@ import { type Call, idsOf, intOf, type Query } from '../core/request_values';
 import { lanePage } from '../projects/lanes';
 import { etaOf, wrapupOf } from '../projects/mission_view';
 import type { Mission, Task } from '../projects/records';
-import { countsOf, missionsOf, needs, tasksOf, tasksOfMission } from '../projects/task_rules';
+import {
+  countsOf,
+  missionsOf,
+  needs,
+  releaserOf,
+  tasksOf,
+  tasksOfMission,
+} from '../projects/task_rules';
 import { peopleRefs, taskRow } from '../projects/task_view';
 import { agentPresence } from '../world/presence';
 import type { World } from '../world/world';
@@ -108,8 +115,8 @@ function missionBoard(
 ) {
   const asked = query.missionIds === undefined ? undefined : idsOf(query.missionIds);
   const expanded = idsOf(query.expand);
-  const missions = missionsOf(world, projectId).filter((mission) =>
-    asked ? asked.includes(mission.missionId) : mission.status === 'active',
+  const missions = missionsOf(world, projectId).filter(
+    ({ missionId, status }) => status === 'active' && (!asked || asked.includes(missionId)),
   );
   const page = pageOf(missions, (mission) => [-mission.createdAt, mission.missionId], {
     cursor: query.missionCursor,
@@ -138,7 +145,10 @@ function laneHead(world: World, mission: Mission, viewerId: string, expand: bool
     updatedAt: mission.updatedAt,
     counts: countsOf(tasks),
     activeTotal: active.length,
-    active: active.slice(0, 5).map((task) => taskRow(world, task, viewerId)),
+    active: active.slice(0, 5).map((task) => ({
+      ...taskRow(world, task, viewerId),
+      coordinatorNoteKind: task.coordinatorNote?.kind,
+    })),
     ...(expand && { lanes: BOARD_LANES.map((key) => lanePage(world, tasks, key, viewerId)) }),
     eta: etaOf(world, mission),
     wrapup: wrapupOf(world, mission),
@@ -148,7 +158,7 @@ function laneHead(world: World, mission: Mission, viewerId: string, expand: bool
         taskId: task.taskId,
         title: task.title,
         since: task.heldSince,
-        releaserId: task.creatorId,
+        releaserId: releaserOf(world, task),
         canRelease: taskRow(world, task, viewerId).canRelease,
       })),
   };

@@ -3,12 +3,11 @@ import { ApiError, notFound } from '../core/api_error';
 import { pageOf } from '../core/page';
 import { type Call, idsOf } from '../core/request_values';
 import { lanePage } from '../projects/lanes';
+import { cancelMission, nudge, tellMission } from '../projects/mission_changes';
 import { etaOf, missionView } from '../projects/mission_view';
 import type { Mission } from '../projects/records';
-import { cancel } from '../projects/task_changes';
-import { isOpen, isPendingWrapup, missionsOf, tasksOfMission } from '../projects/task_rules';
+import { isPendingWrapup, missionsOf, tasksOfMission } from '../projects/task_rules';
 import { peopleRefs, taskRef, taskRow } from '../projects/task_view';
-import { tellProject, updateMissionCard } from '../projects/telling';
 import type { ServerContext } from './context';
 import { refsOf } from './lane_calls';
 
@@ -88,7 +87,7 @@ export function missionCalls(app: FastifyInstance, { world }: ServerContext): vo
   app.patch<Call<'missionId'>>('/api/missions/:missionId', async ({ params, body, member }) => {
     const mission = missionOf(params.missionId, member.id);
     mission.swarm = body.swarm === true;
-    noteChange(mission);
+    tellMission(world, mission);
     return missionView(world, mission);
   });
 
@@ -97,11 +96,7 @@ export function missionCalls(app: FastifyInstance, { world }: ServerContext): vo
     if (mission.status !== 'active') {
       throw new ApiError(400, 'MISSION_INVALID', 'Mission 已经结束');
     }
-    mission.status = 'cancelled';
-    for (const task of tasksOfMission(world, mission.missionId)) {
-      if (isOpen(task)) cancel(world, task, member);
-    }
-    noteChange(mission);
+    cancelMission(world, mission, member);
     return missionView(world, mission);
   });
 
@@ -117,16 +112,8 @@ export function missionCalls(app: FastifyInstance, { world }: ServerContext): vo
       if (retryAfterMs > 0) {
         throw new ApiError(429, 'MISSION_NUDGE_TOO_SOON', '刚刚催过，请稍等', { retryAfterMs });
       }
-      mission.nudges.push({ at: Date.now(), byId: member.id, byName: member.name });
-      noteChange(mission);
+      nudge(world, mission, member);
       return { mission: missionView(world, mission), delivered: true };
     },
   );
-
-  function noteChange(mission: Mission): void {
-    mission.updatedAt = Date.now();
-    const missionIds = [mission.missionId];
-    tellProject(world, mission.projectId, { reason: 'mission_changed', missionIds });
-    updateMissionCard(world, mission);
-  }
 }

@@ -26,13 +26,16 @@ export function skillCalls(app: FastifyInstance, { world }: ServerContext): void
 
   const own = (memberId: string) => world.skills.filter((skill) => skill.ownerId === memberId);
 
-  function find(memberId: string, locator: Readonly<Record<string, unknown>>): Skill {
-    const skill = own(memberId).find(
+  const at = (memberId: string, place: Readonly<Record<string, unknown>>) =>
+    own(memberId).find(
       (one) =>
-        one.dirName === locator.dirName &&
-        one.level === locator.level &&
-        (one.agentId ?? '') === textOf(locator.agentId),
+        one.dirName === place.dirName &&
+        one.level === place.level &&
+        (one.agentId ?? '') === textOf(place.agentId),
     );
+
+  function find(memberId: string, place: Readonly<Record<string, unknown>>): Skill {
+    const skill = at(memberId, place);
     if (!skill) throw notFound('技能');
     return skill;
   }
@@ -67,13 +70,20 @@ export function skillCalls(app: FastifyInstance, { world }: ServerContext): void
 
   app.post<Call>('/api/skills/install', async ({ body, member }) => {
     const dirName = folderOf(Buffer.from(textOf(body.zipBase64), 'base64'));
-    const skill: Skill = {
-      ownerId: member.id,
+    const place = {
       dirName,
+      level: body.level === 'agent' ? ('agent' as const) : ('machine' as const),
+      agentId: textOf(body.agentId) || undefined,
+    };
+    const known = at(member.id, place);
+    if (known && !known.archived) throw new ApiError(409, 'SKILL_EXISTS', '同级已有同名技能');
+    // What was uninstalled makes room.
+    if (known) world.skills.splice(world.skills.indexOf(known), 1);
+    const skill: Skill = {
+      ...place,
+      ownerId: member.id,
       name: dirName,
       description: '刚刚安装的技能',
-      level: body.level === 'agent' ? 'agent' : 'machine',
-      agentId: textOf(body.agentId) || undefined,
       content: `# ${dirName}`,
       readCount: 0,
       archived: false,
@@ -83,9 +93,7 @@ export function skillCalls(app: FastifyInstance, { world }: ServerContext): void
   });
 
   app.post<Call>('/api/skills/uninstall', async ({ body, member }) => {
-    const skill = find(member.id, body);
-    if (skill.level === 'builtin') throw new ApiError(400, 'SKILL_BUILTIN', '内置技能不能卸载');
-    skill.archived = true;
+    find(member.id, body).archived = true;
     return { uninstalled: true };
   });
 

@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import { ApiError, invalid, notFound } from '../core/api_error';
 import { pageOf } from '../core/page';
 import { type Body, type Call, intOf, textOf, textsOf } from '../core/request_values';
+import { routeOf, stageOf } from '../projects/question_view';
 import type { Task } from '../projects/records';
 import {
   answer,
@@ -15,7 +16,7 @@ import {
 } from '../projects/task_changes';
 import { isOpen } from '../projects/task_rules';
 import { downstreamOf, peopleRefs, taskDetail } from '../projects/task_view';
-import { tellTask } from '../projects/telling';
+import { tellProject, tellTask } from '../projects/telling';
 import type { User } from '../world/user';
 import type { ServerContext } from './context';
 import { eventView } from './project_calls';
@@ -58,20 +59,19 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
   app.patch<Call<'taskId'>>('/api/tasks/:taskId', async ({ params, body, member }) => {
     const task = taskOf(params.taskId, member.id);
     if (body.contentRev !== undefined) editContent(task, body, member);
-    if (body.assigneeId !== undefined) reassign(task, textOf(body.assigneeId), member);
+    if (body.assigneeId !== undefined) {
+      reassign(task, textOf(body.assigneeId), member, body.restart === true);
+    }
     if (body.parallel !== undefined) task.parallel = (body.parallel as boolean | null) ?? undefined;
     if (body.holdAfterDone !== undefined) task.holdAfterDone = body.holdAfterDone === true;
+    if (body.parallel !== undefined || body.holdAfterDone !== undefined) {
+      // No event in the life of the task, yet others see it.
+      task.updatedAt = Date.now();
+      tellProject(world, task.projectId, { reason: 'task_changed', tasks: [task] });
+    }
     if (body.limitMinutes !== undefined) {
       task.limitMinutes = intOf(body.limitMinutes);
       tellTask(world, task, member.id, 'limitChanged', { limitMinutes: task.limitMinutes });
-    }
-    if (body.restart === true) {
-      task.execAlert = undefined;
-      task.currentStep = undefined;
-      task.workingSince = undefined;
-      task.workedMs = 0;
-      task.status = 'todo';
-      enqueue(world, task, member);
     }
     if (body.action !== undefined) act(task, textOf(body.action), body, member);
     return taskDetail(world, task, member.id);
@@ -96,15 +96,23 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
     tellTask(world, task, member.id, 'edited', { changedFields: 'content' });
   }
 
-  function reassign(task: Task, assigneeId: string, member: User): void {
+  function reassign(task: Task, assigneeId: string, member: User, restart: boolean): void {
     if (!isOpen(task)) throw stateChanged('任务已经结束');
     const fromId = task.assigneeId;
     task.assigneeId = assigneeId || undefined;
     // Nobody waits for the answer any more.
     if (task.question) task.workingSince = Date.now();
     task.question = undefined;
-    if (task.status === 'queued') task.status = 'todo';
-    tellTask(world, task, member.id, 'reassigned', { fromId, targetId: assigneeId });
+    if (restart) {
+      task.execAlert = undefined;
+      task.currentStep = undefined;
+      task.coordinatorNote = undefined;
+      task.workingSince = undefined;
+      task.workedMs = 0;
+    }
+    if (restart || task.status === 'queued') task.status = 'todo';
+    const routeKind = restart ? 'restart' : undefined;
+    tellTask(world, task, member.id, 'reassigned', { fromId, targetId: assigneeId, routeKind });
     enqueue(world, task, member);
   }
 
@@ -151,15 +159,17 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
   }
 
   app.get<Call<'taskId'>>('/api/tasks/:taskId/input', async ({ params, member }) => {
-    const { question, lastInputReply } = taskOf(params.taskId, member.id);
+    const task = taskOf(params.taskId, member.id);
+    const { question, lastInputReply } = task;
     if (!question) return { waiting: false, lastInputReply };
     return {
       waiting: true,
       question: question.text,
       options: question.options?.map((label) => ({ label })),
+      inputStage: stageOf(task),
       waitingTargetId: question.targetId,
       waitingSince: question.since,
-      route: { routeKind: 'human', humanTargetId: question.targetId },
+      route: routeOf(world, task),
     };
   });
 

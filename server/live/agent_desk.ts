@@ -159,6 +159,7 @@ export class AgentDesk {
       if (answer.questions && !signal.aborted) {
         raiseDecisions(this.world, reply, message.senderId, answer.questions);
       }
+      if (answer.job && !signal.aborted) this.plan(agent.id, answer.job);
       if (!signal.aborted) {
         this.watches.tell(session, { type: 'assistant_text', detail: reply.text });
       }
@@ -168,6 +169,21 @@ export class AgentDesk {
     this.watches.tell(session, {
       type: 'turn_end',
       detail: signal.aborted ? '已停止' : undefined,
+    });
+  }
+
+  private plan(agentId: string, { text, cron }: NonNullable<Answer['job']>): void {
+    this.world.cronJobs.push({
+      jobId: this.world.ids.next('job'),
+      agentId,
+      kind: 'recurring',
+      text,
+      cron,
+      notify: true,
+      enabled: true,
+      // Tomorrow at nine.
+      nextRunAtMs: new Date().setHours(24 + 9, 0, 0, 0),
+      createdAtMs: Date.now(),
     });
   }
 

@@ -6,6 +6,8 @@ import type { User } from '../world/user';
 export interface Answer {
   readonly text: string;
   readonly questions?: readonly Question[];
+  /** What the agent does from now on, at the times of `cron`. */
+  readonly job?: { readonly text: string; readonly cron: string };
   /** What the agent does before it writes. */
   readonly tool: { readonly name: string; readonly argsSummary: string; readonly doing: string };
 }
@@ -18,7 +20,9 @@ export function answerTo(message: Message, agent: User, random: Random): Answer 
   if (asked.includes('表格')) return TABLE;
   if (asked.includes('代码')) return CODE;
   if (asked.includes('决策')) return DECISION;
-  if (/^(你好|您好|在吗|hi|hello)/i.test(asked)) return greeting(message, agent);
+  if (/^(你好|您好|在吗|hi|hello)|介绍一下你自己/i.test(asked)) return greeting(message, agent);
+  if (/整理.*清单/.test(asked)) return TODAY;
+  if (/每天.*汇报/.test(asked)) return DAILY_REPORT;
   const text = random.pick(ADVICE).replaceAll('{问题}', shorten(asked));
   return { text, tool: random.pick(TOOLS) };
 }
@@ -36,8 +40,8 @@ const TOOLS: readonly Answer['tool'][] = [
 ];
 const NO_TOOL_NEEDED = TOOLS[1] as Answer['tool'];
 
-const greeting = ({ senderName }: Message, { name }: User): Answer => ({
-  text: `${senderName}，我在。我是 ${name}，今天可以帮你做这些：\n\n- 把零散的讨论整理成**待办清单**\n- 查数据、跑脚本、写小工具\n- 盯着项目里卡住的事，需要你拍板时来问你\n\n直接说事就行，说得越具体，我做得越快。`,
+const greeting = ({ senderName }: Message, { name, title }: User): Answer => ({
+  text: `${senderName}，我在。我是${name}，你的${title || '助理'}，今天可以帮你做这些：\n\n- 把零散的讨论整理成**待办清单**\n- 查数据、跑脚本、写小工具\n- 盯着项目里卡住的事，需要你拍板时来问你\n\n直接说事就行，说得越具体，我做得越快。`,
   tool: NO_TOOL_NEEDED,
 });
 
@@ -53,6 +57,30 @@ const aboutFile = ({ msgType, media }: Message): Answer => ({
       : `《${media?.name ?? '文件'}》收到，我先通读一遍。\n\n初步看下来，结论部分写得很扎实，但**第二节的数据口径**和上周的周报对不上，我核对完再给你完整意见。`,
   tool: { name: 'read', argsSummary: `path=${media?.name ?? '附件'}`, doing: '正在查看附件' },
 });
+
+const TODAY: Answer = {
+  tool: { name: 'read', argsSummary: 'path=日程与项目', doing: '正在翻阅日程和项目' },
+  text: `今天的事我按先后排好了：
+
+- [ ] **回答项目里的提问**：会员中心改版有几张单停着等你
+- [ ] 定下两件排期上的决策，我已经列在上一条消息里
+- [ ] 下午三点发版前，看一眼灰度数据
+- [ ] 回顾明远的消息，他在等客户方案
+
+第一件最急，答完我就能接着往下做。`,
+};
+
+const DAILY_REPORT: Answer = {
+  tool: { name: 'cron', argsSummary: '0 9 * * *', doing: '正在设置定时任务' },
+  text: `好，从明天起每天早上 9 点，我在这里汇报三件事：
+
+1. 昨天做完了什么
+2. 今天打算做什么
+3. 哪些事卡住了，需要你来定
+
+不想收的时候说一声，或者在我的档案里取消这个定时任务。`,
+  job: { text: '汇报工作进展', cron: '0 9 * * *' },
+};
 
 const TABLE: Answer = {
   tool: { name: 'bash', argsSummary: 'python stats/weekly.py --by=team', doing: '正在汇总数据' },

@@ -1,12 +1,18 @@
 import type { Random } from '../core/random';
+import { askAround } from '../projects/coordination';
 import type { Task } from '../projects/records';
-import { ask, complete, enqueue, startNext } from '../projects/task_changes';
-import { taskSession } from '../projects/task_rules';
-import { TASK_QUESTIONS, TASK_SUMMARIES, WORK_STEPS } from '../seed/texts/project_plans';
+import { complete, enqueue, startNext } from '../projects/task_changes';
+import { needs, taskSession } from '../projects/task_rules';
+import { TASK_SUMMARIES, WORK_STEPS } from '../seed/texts/project_plans';
+import { questionAbout } from '../seed/texts/task_questions';
+import { agentPresence } from '../world/presence';
 import type { World } from '../world/world';
 import type { Watches } from './session_commands';
 
 const TICK_MS = 12_000;
+/** Who is asked when no coordinator is; nobody likes to find more questions than this. */
+const ASKED_ID = 'usr_demo';
+const MOST_QUESTIONS = 8;
 
 /** Agents move the projects on: they report steps, finish tasks, take the next ones and ask. */
 export class ProjectLife {
@@ -43,10 +49,17 @@ export class ProjectLife {
     const agent = this.world.user(task.assigneeId ?? '');
     const fate = this.random.next();
     if (fate < 0.12) complete(this.world, task, agent, this.random.pick(TASK_SUMMARIES));
-    else if (fate < 0.16) {
-      const { ask: text, options } = this.random.pick(TASK_QUESTIONS);
-      ask(this.world, task, { text, options, recommended: options && 0, targetId: 'u_demo' });
+    else if (fate < 0.2 && !task.lastInputReply && this.openQuestions() < MOST_QUESTIONS) {
+      const question = questionAbout(task.title);
+      askAround(this.world, task, ASKED_ID, {
+        ...question,
+        recommended: question.options && 0,
+      });
     } else this.reportStep(task, agent.id);
+  }
+
+  private openQuestions(): number {
+    return [...this.world.tasks.values()].filter((task) => needs(ASKED_ID, task)).length;
   }
 
   /** A step shows on the task's card and, tool by tool, to whoever watches the work. */
@@ -78,6 +91,7 @@ export class ProjectLife {
     for (const { projectId, taskId, notes } of this.world.tasks.values()) {
       for (const note of notes) {
         if (note.readAt !== undefined) continue;
+        if (agentPresence(this.world, note.toAgentId).state === 'offline') continue;
         const at = Date.now();
         note.readAt = at;
         const members = this.world.projects.get(projectId)?.members.keys() ?? [];

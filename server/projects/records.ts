@@ -42,11 +42,14 @@ export interface Task {
   updatedAt: number;
   parallel?: boolean;
   limitMinutes?: number;
+  /** The limit before it was raised. */
+  limitBaseMinutes?: number;
   /** Worked time before the stretch that runs now. */
   workedMs: number;
   workingSince?: number;
   question?: TaskQuestion;
   lastInputReply?: InputReply;
+  coordinatorNote?: CoordinatorNote;
   execAlert?: { readonly ts: number; readonly redispatchCount: number };
   holdAfterDone: boolean;
   /** Done, but what depends on it waits until somebody releases it. */
@@ -68,8 +71,32 @@ export interface TaskQuestion {
   readonly text: string;
   readonly options?: readonly string[];
   readonly recommended?: number;
+  /** Whom it waits for now. */
   readonly targetId: string;
   readonly since: number;
+  /** Only a person may answer. */
+  readonly mustHuman?: boolean;
+  /** The mission's coordinator, if that was asked first. */
+  readonly coordinatorId?: string;
+  readonly escalation?: Escalation;
+}
+
+/** How a question came from the coordinator to a person. */
+export interface Escalation {
+  readonly by: 'coordinator' | 'timeout';
+  readonly note?: string;
+  /** What the coordinator would answer: one of the options, by its place. */
+  readonly suggestion?: number;
+  readonly at: number;
+}
+
+/** What the coordinator did last about a running task: it was called to one over its limit, or has looked at it. */
+export interface CoordinatorNote {
+  readonly kind: 'called' | 'answered' | 'reviewed';
+  readonly text: string;
+  readonly byId: string;
+  readonly at: number;
+  readonly extendMinutes?: number;
 }
 
 interface InputReply {
@@ -83,6 +110,7 @@ interface InputReply {
 interface HoldRelease {
   readonly at: number;
   readonly byId: string;
+  readonly note?: string;
   readonly heldMs: number;
   readonly reworkTaskIds: readonly string[];
   readonly auto: boolean;
@@ -139,6 +167,7 @@ export interface Mission {
   cardMessageId?: string;
   readonly createdAt: number;
   updatedAt: number;
+  /** When it came to its end, whichever that was. */
   completedAt?: number;
   swarm: boolean;
   readonly nudges: { readonly at: number; readonly byId?: string; readonly byName?: string }[];

@@ -2,6 +2,7 @@ import { ApiError } from '../core/api_error';
 import type { User } from '../world/user';
 import type { World } from '../world/world';
 import { previewOf } from './preview';
+import { inputOptions, routeKindOf } from './question_view';
 import type { Task, TaskQuestion } from './records';
 import { blockersOf, isOpen, tasksOf } from './task_rules';
 import { downstreamOf } from './task_view';
@@ -23,7 +24,7 @@ export const newTask = (world: World, given: NewTask): Task => {
     artifacts: [],
     notes: [],
     events: [],
-    contentRev: 1,
+    contentRev: 0,
     createdAt: now,
     updatedAt: now,
     ...given,
@@ -66,20 +67,32 @@ function pause(task: Task): void {
   task.workingSince = undefined;
 }
 
+/** Works on, unless something else holds the task up. */
+export function resume(task: Task): void {
+  if (task.question || task.execAlert || task.wantedResources) return;
+  task.workingSince ??= Date.now();
+}
+
 export function ask(world: World, task: Task, question: Omit<TaskQuestion, 'since'>): void {
   pause(task);
   task.question = { ...question, since: Date.now() };
-  const inputTargetName = world.user(question.targetId).name;
   tellTask(world, task, task.assigneeId ?? task.creatorId, 'inputRequested', {
     question: question.text,
-    inputTargetName,
-    routeKind: 'human',
+    inputOptions: inputOptions(question),
+    inputTargetName: world.user(question.targetId).name,
+    routeKind: routeKindOf(question),
     targetId: question.targetId,
   });
 }
 
-export function answer(world: World, task: Task, by: User, replyText: string): void {
-  const question = task.question?.text ?? '';
+export function answer(
+  world: World,
+  task: Task,
+  by: User,
+  replyText: string,
+  detail: Readonly<Record<string, unknown>> = {},
+): void {
+  const { text: question = '', since = Date.now() } = task.question ?? {};
   task.question = undefined;
   task.workingSince = Date.now();
   task.lastInputReply = {
@@ -89,7 +102,12 @@ export function answer(world: World, task: Task, by: User, replyText: string): v
     responderName: by.name,
     repliedAt: Date.now(),
   };
-  tellTask(world, task, by.id, 'inputReplied', { question, replyText });
+  tellTask(world, task, by.id, 'inputReplied', {
+    question,
+    replyText,
+    durationMs: Date.now() - since,
+    ...detail,
+  });
 }
 
 export function complete(world: World, task: Task, by: User, summary: string): void {
@@ -107,17 +125,13 @@ export function complete(world: World, task: Task, by: User, summary: string): v
   } else moveOn(world, task);
 }
 
-export function release(world: World, task: Task, by: User): string[] {
+export function release(world: World, task: Task, by: User, note?: string): string[] {
   if (task.heldSince === undefined) throw stateChanged('任务已经放行');
-  task.holdRelease = {
-    at: Date.now(),
-    byId: by.id,
-    heldMs: Date.now() - task.heldSince,
-    reworkTaskIds: [],
-    auto: false,
-  };
+  const at = Date.now();
+  const heldMs = at - task.heldSince;
+  task.holdRelease = { at, byId: by.id, note, heldMs, reworkTaskIds: [], auto: false };
   task.heldSince = undefined;
-  tellTask(world, task, by.id, 'released');
+  tellTask(world, task, by.id, 'released', { note, durationMs: heldMs });
   moveOn(world, task);
   return downstreamOf(world, task).map((one) => one.taskId);
 }

@@ -11,6 +11,17 @@ export const tasksOfMission = (world: World, missionId: string): Task[] =>
 export const missionsOf = (world: World, projectId: string): Mission[] =>
   [...world.missions.values()].filter((mission) => mission.projectId === projectId);
 
+export const missionOf = (world: World, task: Task): Mission | undefined =>
+  world.missions.get(task.missionId ?? '');
+
+/** Who lets the tasks after a held one begin. */
+export const releaserOf = (world: World, task: Task): string =>
+  missionOf(world, task)?.coordinatorAgentId ?? task.creatorId;
+
+/** The coordinator has the question, and not a person yet. */
+export const isWithCoordinator = ({ question }: Task): boolean =>
+  question !== undefined && question.targetId === question.coordinatorId;
+
 export const isOpen = (task: Task) => ['todo', 'queued', 'in_progress'].includes(task.status);
 
 /** What a task still waits for: unfinished tasks, and finished ones that are held back. */
@@ -42,9 +53,9 @@ export function countsOf(tasks: readonly Task[]) {
     done: withStatus('done'),
     cancelled: withStatus('cancelled'),
     alert: tasks.filter((task) => task.status === 'in_progress' && task.execAlert).length,
-    waitingInput: tasks.filter((task) => task.question).length,
+    waitingInput: tasks.filter((task) => task.question && !isWithCoordinator(task)).length,
     overLimit: tasks.filter((task) => limitLevel(task, now) > 0).length,
-    waitingCoordinator: 0,
+    waitingCoordinator: tasks.filter(isWithCoordinator).length,
     held: tasks.filter((task) => task.heldSince !== undefined).length,
   };
 }

@@ -1,8 +1,18 @@
 import { agentPresence } from '../world/presence';
 import type { World } from '../world/world';
 import { previewOf } from './preview';
+import { inputFields } from './question_view';
 import type { Task } from './records';
-import { blockersOf, governs, isOpen, limitLevel, tasksOf, workedMs } from './task_rules';
+import {
+  blockersOf,
+  governs,
+  isOpen,
+  isWithCoordinator,
+  limitLevel,
+  releaserOf,
+  tasksOf,
+  workedMs,
+} from './task_rules';
 
 const LISTED_DEPS = 5;
 
@@ -52,13 +62,7 @@ export function taskRow(world: World, task: Task, viewerId: string) {
     questionPreview: question?.text.slice(0, 80),
     waitingTargetId: question?.targetId,
     waitingSince: question?.since,
-    inputStage: question && 'human',
-    inputOptions: question?.options && {
-      options: question.options.map((label) => ({ label })),
-      recommended: question.recommended,
-    },
-    inputRoute: question && { routeKind: 'human', humanTargetId: question.targetId },
-    inputRouteLite: question && { humanTargetId: question.targetId },
+    ...inputFields(world, task),
     depOpen: blockers.length,
     waitingOn: isOpen(task) ? blockers.slice(0, LISTED_DEPS).map(taskRef) : [],
     waitingOnSince: blockers.length > 0 ? task.createdAt : undefined,
@@ -73,11 +77,11 @@ export function taskRow(world: World, task: Task, viewerId: string) {
     ...clockFields(world, task, now),
     held: heldSince && {
       since: heldSince,
-      releaserId: task.creatorId,
+      releaserId: releaserOf(world, task),
       downstream: downstreamOf(world, task).map(({ taskId, title }) => ({ taskId, title })),
     },
     holdRelease,
-    releaseWait: releaseWait(blockers),
+    releaseWait: releaseWait(world, blockers),
     canRelease: heldSince !== undefined && govern,
     canRestart: canAddNote && govern,
     canEditContent: ['todo', 'queued'].includes(task.status) && govern,
@@ -142,9 +146,9 @@ export const downstreamOf = (world: World, task: Task): Task[] =>
   tasksOf(world, task.projectId).filter((one) => one.blockedBy.includes(task.taskId));
 
 /** A finished task among the blockers waits for somebody to release it. */
-function releaseWait(blockers: readonly Task[]) {
+function releaseWait(world: World, blockers: readonly Task[]) {
   const held = blockers.find((blocker) => blocker.heldSince !== undefined);
-  return held && { taskId: held.taskId, releaserId: held.creatorId };
+  return held && { taskId: held.taskId, releaserId: releaserOf(world, held) };
 }
 
 function reworkOf(world: World, task: Task) {
@@ -199,7 +203,9 @@ function clockFields(world: World, task: Task, now: number) {
     pauseKind: isStalled
       ? 'offline'
       : task.question
-        ? 'input'
+        ? isWithCoordinator(task)
+          ? 'coordinator'
+          : 'input'
         : task.execAlert
           ? 'alert'
           : undefined,

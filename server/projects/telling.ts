@@ -103,7 +103,7 @@ export function missionCard(world: World, mission: Mission, version: number) {
     tasks: tasks.map((task) => missionCardRow(world, task)),
     taskTotal: tasks.length,
     version,
-    ts: mission.updatedAt,
+    ts: mission.completedAt ?? mission.updatedAt,
     swarm: mission.swarm,
   };
 }

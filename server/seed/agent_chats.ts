@@ -13,10 +13,10 @@ const OTHERS_AGENTS = ['agent_mate', 'agent_keke', 'agent_lingling', 'agent_che'
 /** Chats with the member's own agents, their guides, and agents of other people. */
 export function seedAgentChats(world: World): void {
   const random = new Random('agent chats');
-  for (const userId of ['u_demo', 'u_demo2']) {
+  for (const userId of ['usr_demo', 'usr_demo2']) {
     const agents = [...world.agents.values()].filter(
       ({ id, ownerId }) =>
-        ownerId === userId || (userId === 'u_demo' && OTHERS_AGENTS.includes(id)),
+        ownerId === userId || (userId === 'usr_demo' && OTHERS_AGENTS.includes(id)),
     );
     for (const [index, { id, builtinRole }] of agents.entries()) {
       const agent = world.user(id);
@@ -26,7 +26,7 @@ export function seedAgentChats(world: World): void {
       else converse(world, channel, world.user(userId), agent, random, until);
     }
   }
-  const asked = world.channels.get('ch_u_demo_agent_aqi');
+  const asked = world.channels.get('ch_usr_demo_agent_aqi');
   if (asked) askForDecision(world, asked);
 }
 
@@ -61,11 +61,11 @@ function askForDecision(world: World, channel: Channel): void {
   const agent = world.user('agent_aqi');
   const ask = channel.append(
     world.ids.next('msg'),
-    world.user('u_demo'),
+    world.user('usr_demo'),
     { text: '排期上有什么要我决策的吗' },
     Date.now() - 6 * MINUTE,
   );
   const { text, questions = [] } = answerTo(ask, agent, new Random('decision'));
   const message = channel.append(world.ids.next('msg'), agent, { text }, Date.now() - 5 * MINUTE);
-  raiseDecisions(world, message, 'u_demo', questions);
+  raiseDecisions(world, message, 'usr_demo', questions);
 }

@@ -1,13 +1,14 @@
 import type { Agent } from '../world/agent';
 import type { World } from '../world/world';
 
-const DAY = 24 * 3600_000;
+const HOUR = 3600_000;
+const DAY = 24 * HOUR;
 
 /** id, owner, account, name, title, host, prompt. */
 const AGENTS: readonly (readonly [string, string, string, string, string, string, string])[] = [
   [
     'agent_aqi',
-    'u_demo',
+    'usr_demo',
     'aqi',
     '阿启',
     '全能助理',
@@ -16,7 +17,7 @@ const AGENTS: readonly (readonly [string, string, string, string, string, string
   ],
   [
     'agent_xiaoman',
-    'u_demo',
+    'usr_demo',
     'xiaoman',
     '小满',
     '文案编辑',
@@ -25,7 +26,7 @@ const AGENTS: readonly (readonly [string, string, string, string, string, string
   ],
   [
     'agent_zhangfang',
-    'u_demo',
+    'usr_demo',
     'zhangfang',
     '账房',
     '数据分析',
@@ -34,7 +35,7 @@ const AGENTS: readonly (readonly [string, string, string, string, string, string
   ],
   [
     'agent_xunjian',
-    'u_demo',
+    'usr_demo',
     'xunjian',
     '巡检',
     '线上值守',
@@ -43,7 +44,7 @@ const AGENTS: readonly (readonly [string, string, string, string, string, string
   ],
   [
     'agent_paidan',
-    'u_demo',
+    'usr_demo',
     'paidan',
     '派单员',
     '任务协调',
@@ -52,7 +53,7 @@ const AGENTS: readonly (readonly [string, string, string, string, string, string
   ],
   [
     'agent_oldbot',
-    'u_demo',
+    'usr_demo',
     'oldbot',
     '旧闻',
     '资讯摘要',
@@ -61,7 +62,7 @@ const AGENTS: readonly (readonly [string, string, string, string, string, string
   ],
   [
     'agent_che',
-    'u_demo2',
+    'usr_demo2',
     'ache',
     '阿澈',
     '全能助理',
@@ -70,41 +71,49 @@ const AGENTS: readonly (readonly [string, string, string, string, string, string
   ],
   [
     'agent_review',
-    'u_demo2',
+    'usr_demo2',
     'reviewer',
     '评审官',
     '代码评审',
     'dev_zhou',
     '逐行评审，先说最重要的三点，不纠结格式。',
   ],
-  ['agent_mate', 'u_shen', 'mate', '画板', '设计助手', 'dev_shen', '你帮助整理设计稿和标注。'],
+  ['agent_mate', 'usr_shen', 'mate', '画板', '设计助手', 'dev_shen', '你帮助整理设计稿和标注。'],
   [
     'agent_keke',
-    'u_ding',
+    'usr_ding',
     'keke',
     '可可',
     '客服助手',
     'dev_ding',
     '你回答用户的常见问题，语气耐心。',
   ],
-  ['agent_lingling', 'u_gu', 'lingling', '铃铃', '客户跟进', 'dev_gu', '你提醒每一次该打的电话。'],
-  ['agent_gone', 'u_demo', 'formerly', '老搭档', '已离职', 'dev_studio', ''],
+  [
+    'agent_lingling',
+    'usr_gu',
+    'lingling',
+    '铃铃',
+    '客户跟进',
+    'dev_gu',
+    '你提醒每一次该打的电话。',
+  ],
+  ['agent_gone', 'usr_demo', 'formerly', '老搭档', '已离职', 'dev_studio', ''],
 ];
 
-/** id, owner, name, online, the owner is signed in there, last seen days ago. */
+/** id, owner, name, online, the owner is signed in there, last seen hours ago. */
 const DEVICES: readonly (readonly [string, string, string, boolean, boolean, number])[] = [
-  ['dev_studio', 'u_demo', '工作室的台式机', true, true, 0],
-  ['dev_laptop', 'u_demo', '林见的笔记本', false, false, 2],
-  ['dev_old', 'u_demo', '旧办公室的电脑', false, false, 96],
-  ['dev_zhou', 'u_demo2', '周宁的工作站', true, true, 0],
-  ['dev_shen', 'u_shen', 'Studio Display', true, true, 0],
-  ['dev_ding', 'u_ding', '客服中心 03', true, true, 0],
-  ['dev_gu', 'u_gu', 'ThinkPad', false, false, 1],
+  ['dev_studio', 'usr_demo', '工作室的台式机', true, true, 0],
+  ['dev_laptop', 'usr_demo', '林见的笔记本', false, false, 0.3],
+  ['dev_old', 'usr_demo', '旧办公室的电脑', false, false, 2300],
+  ['dev_zhou', 'usr_demo2', '周宁的工作站', true, true, 0],
+  ['dev_shen', 'usr_shen', 'Studio Display', true, true, 0],
+  ['dev_ding', 'usr_ding', '客服中心 03', true, true, 0],
+  ['dev_gu', 'usr_gu', 'ThinkPad', false, false, 24],
 ];
 
 export function seedAgents(world: World): void {
   const now = Date.now();
-  for (const [deviceId, ownerId, deviceName, online, selfOnline, daysAgo] of DEVICES) {
+  for (const [deviceId, ownerId, deviceName, online, selfOnline, hoursAgo] of DEVICES) {
     world.devices.set(deviceId, {
       deviceId,
       ownerId,
@@ -112,7 +121,7 @@ export function seedAgents(world: World): void {
       online,
       selfOnline,
       firstSeenAt: now - 300 * DAY,
-      lastSeenAt: now - daysAgo * DAY,
+      lastSeenAt: now - hoursAgo * HOUR,
       dataDirPath: `/Users/${world.user(ownerId).account}/Kelvo`,
     });
   }
@@ -121,7 +130,7 @@ export function seedAgents(world: World): void {
   }
   // Every computer of the member comes with a guide of its own.
   for (const [index, deviceId] of ['dev_studio', 'dev_laptop', 'dev_old'].entries()) {
-    const guide = { id: `agent_guide_${index + 1}`, ownerId: 'u_demo', hostDeviceId: deviceId };
+    const guide = { id: `agent_guide_${index + 1}`, ownerId: 'usr_demo', hostDeviceId: deviceId };
     add(
       world,
       { ...guide, builtinRole: 'guide', prompt: '你帮助新用户认识这里。' },
@@ -134,7 +143,7 @@ export function seedAgents(world: World): void {
   world.agent('agent_zhangfang').autoCompactPct = 65;
   world.backgroundWork.push({
     agentId: 'agent_xiaoman',
-    channelId: 'ch_u_demo_agent_xiaoman',
+    channelId: 'ch_usr_demo_agent_xiaoman',
     kind: 'image',
     count: 2,
     startedAt: now - 40 * 60_000,
@@ -151,7 +160,8 @@ function add(
   world.users.set(id, { id, account, name, title, ownerId, avatar, memberType: 'agent' });
   world.agents.set(id, {
     ...agent,
-    createdAt: Date.now() - 120 * DAY,
+    // One after the other, in the order in which they stand above.
+    createdAt: Date.now() - 120 * DAY + world.agents.size * HOUR,
     status: 'active',
     modelRef: id === 'agent_zhangfang' ? 'upm_1' : 'pm_pro',
     thinkingLevel: 'medium',

@@ -6,11 +6,11 @@ const BILLING_ERROR = '执行出错：积分余额不足，请充值后重试（
 
 /** Requests that wait for the member, one of them as a card in a chat. */
 export function seedApprovals(world: World): void {
-  const friends = world.friends.get('u_demo');
+  const friends = world.friends.get('usr_demo');
   const strangers = [...world.users.values()].filter(
-    ({ id, memberType }) => memberType === 'human' && id !== 'u_demo' && !friends?.has(id),
+    ({ id, memberType }) => memberType === 'human' && id !== 'usr_demo' && !friends?.has(id),
   );
-  const targets = ['u_demo', 'u_demo', 'agent_aqi', 'u_demo', 'agent_xiaoman'];
+  const targets = ['usr_demo', 'usr_demo', 'agent_aqi', 'usr_demo', 'agent_xiaoman'];
   for (const [index, targetId] of targets.entries()) {
     const applicant = strangers[index * 7];
     if (applicant)
@@ -18,12 +18,17 @@ export function seedApprovals(world: World): void {
   }
   const invite = add(
     world,
-    { kind: 'group_invite', applicantId: 'u_shen', targetId: 'agent_aqi', channelId: 'ch_design' },
-    1,
+    {
+      kind: 'group_invite',
+      applicantId: 'usr_shen',
+      targetId: 'agent_aqi',
+      channelId: 'ch_design',
+    },
+    0.5,
   );
   const agent = world.user('agent_aqi');
-  const chat = world.channels.get('ch_u_demo_agent_xiaoman');
-  const applicant = world.user('u_shen');
+  const chat = world.channels.get('ch_usr_demo_agent_xiaoman');
+  const applicant = world.user('usr_shen');
   const cardPayload = {
     kind: invite.kind,
     refId: invite.refId,
@@ -44,15 +49,15 @@ export function seedApprovals(world: World): void {
     at,
   );
   world.channels
-    .get('ch_u_demo_agent_zhangfang')
+    .get('ch_usr_demo_agent_zhangfang')
     ?.append(world.ids.next('msg'), world.user('agent_zhangfang'), { text: BILLING_ERROR }, at);
 }
 
-function add(world: World, given: Omit<Approval, 'refId' | 'createdAt'>, index: number): Approval {
+function add(world: World, given: Omit<Approval, 'refId' | 'createdAt'>, place: number): Approval {
   const approval = {
     ...given,
     refId: world.ids.next('fr'),
-    createdAt: Date.now() - (index + 1) * 5 * HOUR,
+    createdAt: Date.now() - (place + 1) * 5 * HOUR,
   };
   world.approvals.set(approval.refId, approval);
   return approval;

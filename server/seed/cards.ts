@@ -4,6 +4,7 @@ import type { Draft } from '../world/message';
 import type { User } from '../world/user';
 import type { World } from '../world/world';
 import { longReport } from './texts/reports';
+import { questionAbout } from './texts/task_questions';
 
 const TASK_EVENTS = [
   'created',
@@ -22,14 +23,14 @@ const REPORTS = 40;
 export function specialDrafts(world: World, random: Random): readonly Draft[] {
   const tasks = [...world.tasks.values()].filter((task) => task.assigneeId);
   const agent = world.user('agent_aqi');
-  const asking = tasks.find((task) => task.question);
+  const asking = tasks.find(({ question }) => question?.targetId === 'usr_demo');
   return [
     ...TASK_EVENTS.map((event) => {
       const task = random.pick(tasks);
       return taskCard(world, (event === 'inputRequested' && asking) || task, event);
     }),
     ...['sessionStop', 'sessionReset'].map((sysEvent) =>
-      sessionNote(world.user('u_demo2'), agent, sysEvent),
+      sessionNote(world.user('usr_demo2'), agent, sysEvent),
     ),
     inputRequest(world, agent, asking),
     { msgType: 'system', text: '许诺 加入了群聊' },
@@ -60,7 +61,7 @@ function taskCard(world: World, task: Task, event: string): Draft {
       queueReason: event === 'queued' ? 'busy' : undefined,
       summaryPreview: event === 'completed' ? '已完成，测试通过，细节写在文档末尾。' : undefined,
       redispatchCount: event === 'execAlert' ? 3 : undefined,
-      question: asks ? (task.question?.text ?? '老用户的赠送时长要不要一起迁移？') : undefined,
+      question: asks ? (task.question?.text ?? questionAbout(task.title).text) : undefined,
       inputState: asks ? (event === 'inputRequested' ? 'waiting' : 'answered') : undefined,
       inputAnsweredByName: event === 'inputReplied' ? '周宁' : undefined,
       status: task.status,

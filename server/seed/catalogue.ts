@@ -74,7 +74,7 @@ export function seedCatalogue(world: World): void {
   const now = Date.now();
   for (const [index, [dirName, name, description, level, agentId]] of SKILLS.entries()) {
     const content = `# ${name}\n\n${description}。\n\n## 步骤\n\n1. 先弄清楚要给谁看\n2. 写完读一遍，删掉一半\n3. 数字都注明出处`;
-    const skill = { ownerId: 'u_demo', dirName, name, description, level, agentId, content };
+    const skill = { ownerId: 'usr_demo', dirName, name, description, level, agentId, content };
     world.skills.push({ ...skill, readCount: 40 - index * 5, archived: index === 2 });
   }
   const job = { agentId: 'agent_aqi', notify: true, enabled: true, channelName: '产品研发大群' };
@@ -101,7 +101,7 @@ export function seedCatalogue(world: World): void {
   );
   const provider = {
     id: 'prov_1',
-    ownerId: 'u_demo',
+    ownerId: 'usr_demo',
     name: '自建网关',
     baseUrl: 'https://models.example.com/v1',
     apiKey: 'sk-demo-0123456789',

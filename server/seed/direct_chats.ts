@@ -8,8 +8,8 @@ import { TalkDeck } from './talk';
 
 const MINUTE = 60_000;
 const DAY = 24 * 3600_000;
-const FAMILY = ['u_mom', 'u_dad'];
-const FRIENDS = ['u_song', 'u_zhao'];
+const FAMILY = ['usr_mom', 'usr_dad'];
+const FRIENDS = ['usr_song', 'usr_zhao'];
 
 /** Chats of both accounts with people, the livelier ones first. */
 export function seedDirectChats(world: World, attachments: readonly Draft[]): void {
@@ -20,11 +20,11 @@ export function seedDirectChats(world: World, attachments: readonly Draft[]): vo
     work: new TalkDeck(random, ['work', 'engineering', 'mixed']),
   };
   for (const [userId, chats] of [
-    ['u_demo', 96],
-    ['u_demo2', 34],
+    ['usr_demo', 96],
+    ['usr_demo2', 34],
   ] as const) {
     const friends = [...(world.friends.get(userId)?.keys() ?? [])].filter(
-      (id) => userId === 'u_demo' || id !== 'u_demo',
+      (id) => userId === 'usr_demo' || id !== 'usr_demo',
     );
     for (const [index, friendId] of friends.slice(0, chats).entries()) {
       const channel = openChat(world, userId, world.user(friendId));

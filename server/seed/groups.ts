@@ -41,7 +41,7 @@ const GROUPS: readonly Group[] = [
     size: 200,
     messages: 320,
     topics: WORK,
-    creator: 'u_gu',
+    creator: 'usr_gu',
     agents: ['agent_keke'],
     announcement: '年会定在 12 月 28 日，请大家提前安排好行程。',
   },
@@ -51,13 +51,13 @@ const GROUPS: readonly Group[] = [
     size: 9,
     messages: 240,
     topics: ['engineering'],
-    creator: 'u_demo2',
+    creator: 'usr_demo2',
     agents: ['agent_che', 'agent_review'],
   },
   {
     id: 'ch_trio',
     name: '林见、周宁、沈一帆',
-    members: ['u_demo', 'u_demo2', 'u_shen'],
+    members: ['usr_demo', 'usr_demo2', 'usr_shen'],
     messages: 80,
     topics: ALL,
   },
@@ -67,7 +67,7 @@ const GROUPS: readonly Group[] = [
     size: 12,
     messages: 160,
     topics: ['work'],
-    creator: 'u_shen',
+    creator: 'usr_shen',
     agents: ['agent_mate'],
   },
   {
@@ -76,16 +76,16 @@ const GROUPS: readonly Group[] = [
     size: 7,
     messages: 150,
     topics: ['engineering'],
-    creator: 'u_ma',
+    creator: 'usr_ma',
     agents: ['agent_xunjian', 'agent_paidan'],
   },
   {
     id: 'ch_family',
     name: '相亲相爱一家人',
-    members: ['u_mom', 'u_dad', 'u_demo'],
+    members: ['usr_mom', 'usr_dad', 'usr_demo'],
     messages: 60,
     topics: ['family'],
-    creator: 'u_mom',
+    creator: 'usr_mom',
   },
   {
     id: 'ch_overseas',
@@ -93,7 +93,7 @@ const GROUPS: readonly Group[] = [
     size: 8,
     messages: 140,
     topics: ['mixed', 'work'],
-    creator: 'u_emma',
+    creator: 'usr_emma',
     agents: ['agent_paidan'],
   },
   { id: 'ch_lunch', name: '今天吃什么', size: 11, messages: 130, topics: ['life'] },
@@ -103,7 +103,7 @@ const GROUPS: readonly Group[] = [
     size: 16,
     messages: 110,
     topics: ['life'],
-    creator: 'u_zhao',
+    creator: 'usr_zhao',
   },
   {
     id: 'ch_readers',
@@ -122,7 +122,7 @@ const GROUPS: readonly Group[] = [
       size: 4 + index * 3,
       messages: 20 + index * 5,
       topics: ['work'] as const,
-      creator: 'u_gu',
+      creator: 'usr_gu',
       agents: ['agent_lingling'],
     })),
 ];
@@ -134,10 +134,10 @@ export function seedGroups(
 ): void {
   const random = new Random('groups');
   const crowd = [...world.users.values()]
-    .filter(({ id, memberType }) => memberType === 'human' && !['u_mom', 'u_dad'].includes(id))
+    .filter(({ id, memberType }) => memberType === 'human' && !['usr_mom', 'usr_dad'].includes(id))
     .map((user) => user.id);
   for (const [index, group] of GROUPS.entries()) {
-    const { id, name, topics, messages, creator = 'u_demo', agents = [], size = 0 } = group;
+    const { id, name, topics, messages, creator = 'usr_demo', agents = [], size = 0 } = group;
     const channel = new Channel(id, 'group', name, creator, Date.now() - 400 * DAY);
     const people = [...new Set([creator, ...crowd])].slice(0, size - agents.length);
     const members = group.members ?? people;

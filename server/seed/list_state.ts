@@ -4,7 +4,7 @@ import type { World } from '../world/world';
 const HOUR = 3600_000;
 
 /** Pinned in this order from the top. */
-const PINNED = ['ch_u_demo_agent_aqi', 'ch_product', 'ch_u_demo_u_demo2'];
+const PINNED = ['ch_usr_demo_agent_aqi', 'ch_product', 'ch_usr_demo_usr_demo2'];
 const MUTED = ['ch_company', 'ch_badminton', 'ch_lunch', 'ch_client_3', 'ch_client_5'];
 const HIDDEN = ['ch_client_8'];
 
@@ -19,7 +19,7 @@ export function seedListState(world: World): void {
       membership.lastReadSeq = channel.messages.length - unread;
     }
   }
-  const mine = (channelId: string) => world.channels.get(channelId)?.membershipOf('u_demo');
+  const mine = (channelId: string) => world.channels.get(channelId)?.membershipOf('usr_demo');
   for (const [index, id] of PINNED.entries()) {
     const membership = mine(id);
     if (membership) membership.pinnedAt = Date.now() - (index + 1) * HOUR;
@@ -32,7 +32,7 @@ export function seedListState(world: World): void {
     const membership = mine(id);
     if (membership) membership.hidden = true;
   }
-  const marked = mine('ch_u_demo_u_shen');
+  const marked = mine('ch_usr_demo_usr_shen');
   if (marked) marked.markedUnread = true;
   const busy = world.channels.get('ch_company');
   const busyMember = mine('ch_company');

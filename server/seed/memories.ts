@@ -3,10 +3,10 @@ import type { World } from '../world/world';
 
 const HOUR = 3600_000;
 const FACTS: readonly (readonly [category: string, content: string, aboutUserId?: string])[] = [
-  ['person_insight', '林见喜欢先看结论，再看理由', 'u_demo'],
-  ['person_insight', '周宁周四下午固定发版，那段时间不要打扰', 'u_demo2'],
-  ['person_insight', '沈一帆不接受用截图当设计稿', 'u_shen'],
-  ['person_insight', '顾明远的客户大多在上午回消息', 'u_gu'],
+  ['person_insight', '林见喜欢先看结论，再看理由', 'usr_demo'],
+  ['person_insight', '周宁周四下午固定发版，那段时间不要打扰', 'usr_demo2'],
+  ['person_insight', '沈一帆不接受用截图当设计稿', 'usr_shen'],
+  ['person_insight', '顾明远的客户大多在上午回消息', 'usr_gu'],
   ['domain_fact', '会员中心改版的目标是续费不超过两步'],
   ['domain_fact', '测试环境每天凌晨两点重启'],
   ['domain_fact', '远山集团的合同里写明了数据要能导出'],

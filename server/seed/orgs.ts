@@ -18,7 +18,7 @@ export function seedOrgs(world: World): void {
   const random = new Random('orgs');
   const people = [...world.users.values()].filter((user) => user.memberType === 'human');
   const colleagues = people.filter(
-    ({ id }) => !['u_mom', 'u_dad', 'u_song', 'u_zhao'].includes(id),
+    ({ id }) => !['usr_mom', 'usr_dad', 'usr_song', 'usr_zhao'].includes(id),
   );
   const company = add(world, 'org_yunshan', '云杉科技', DEPARTMENTS);
   for (const { id, title } of colleagues.slice(0, 190)) {
@@ -29,20 +29,20 @@ export function seedOrgs(world: World): void {
     company.members.set(id, { role: 'member', departmentId: 'dept_support' });
   }
   const leads: Record<string, OrgMembership> = {
-    u_gu: { role: 'owner', title: '总经理' },
-    u_demo: { role: 'admin', departmentId: 'dept_product', title: '产品负责人' },
-    u_demo2: { role: 'admin', departmentId: 'dept_engineering', title: '研发负责人' },
+    usr_gu: { role: 'owner', title: '总经理' },
+    usr_demo: { role: 'admin', departmentId: 'dept_product', title: '产品负责人' },
+    usr_demo2: { role: 'admin', departmentId: 'dept_engineering', title: '研发负责人' },
   };
   for (const [id, membership] of Object.entries(leads)) company.members.set(id, membership);
 
   const club = add(world, 'org_readers', '周末读书会', []);
-  club.members.set('u_demo', { role: 'owner', title: '发起人' });
+  club.members.set('usr_demo', { role: 'owner', title: '发起人' });
   for (const { id } of random.sample(people, 14)) club.members.set(id, { role: 'member' });
-  club.members.set('u_demo', { role: 'owner', title: '发起人' });
+  club.members.set('usr_demo', { role: 'owner', title: '发起人' });
 
   const studio = add(world, 'org_old', '旧时光工作室', []);
   studio.status = 'dissolved';
-  studio.members.set('u_demo', { role: 'member' });
+  studio.members.set('usr_demo', { role: 'member' });
 
   for (const org of [company, club]) {
     const strangers = people.filter(({ id }) => !org.members.has(id));

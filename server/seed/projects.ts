@@ -1,15 +1,11 @@
 import { Random } from '../core/random';
+import { summaryOf } from '../projects/mission_changes';
 import type { Mission, Project, Task, TaskStatus } from '../projects/records';
 import { missionCard } from '../projects/telling';
 import type { World } from '../world/world';
 import { seedSpecialTasks } from './special_tasks';
 import { PEOPLE, seedTask, WORKERS } from './tasks';
-import {
-  PROJECT_PLANS,
-  type ProjectPlan,
-  ROUTINE_WORK,
-  TASK_SUMMARIES,
-} from './texts/project_plans';
+import { PROJECT_PLANS, type ProjectPlan, ROUTINE_WORK } from './texts/project_plans';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -31,7 +27,7 @@ function addProject(world: World, plan: Omit<ProjectPlan, 'missions' | 'tasks'>)
     name,
     background,
     orgId: 'org_yunshan',
-    creatorId: 'u_demo',
+    creatorId: 'usr_demo',
     createdAt,
     updatedAt: Date.now() - HOUR,
     members: new Map(),
@@ -39,10 +35,10 @@ function addProject(world: World, plan: Omit<ProjectPlan, 'missions' | 'tasks'>)
     localEnvs: new Map(),
   };
   for (const memberId of [...PEOPLE, ...WORKERS, 'agent_paidan', 'agent_xunjian']) {
-    const role = memberId === 'u_demo' ? 'owner' : 'member';
+    const role = memberId === 'usr_demo' ? 'owner' : 'member';
     project.members.set(memberId, { role, joinedAt: createdAt, duty: world.user(memberId).title });
   }
-  if (channelId) project.channels.set(channelId, { boundAt: createdAt, boundBy: 'u_demo' });
+  if (channelId) project.channels.set(channelId, { boundAt: createdAt, boundBy: 'usr_demo' });
   world.projects.set(id, project);
   return project;
 }
@@ -51,19 +47,19 @@ function seedProject(world: World, random: Random, plan: ProjectPlan): void {
   const project = addProject(world, plan);
   for (const [index, { name, description, tasks, ended }] of plan.missions.entries()) {
     const createdAt = Date.now() - (6 + index * 5) * DAY;
+    const completedAt = ended === 'completed' ? createdAt + 3 * DAY : undefined;
     const mission: Mission = {
       missionId: world.ids.next('mission'),
       projectId: project.id,
       name,
       description,
-      initiatorId: 'u_demo',
+      initiatorId: 'usr_demo',
       coordinatorAgentId: 'agent_paidan',
       sourceChannelId: plan.channelId,
-      status: ended ?? 'active',
-      summary: ended && random.pick(TASK_SUMMARIES),
+      status: completedAt ? 'completed' : 'active',
       createdAt,
-      updatedAt: Date.now() - random.between(1, 50) * HOUR,
-      completedAt: ended && createdAt + 3 * DAY,
+      updatedAt: completedAt ?? Date.now() - random.between(1, 50) * HOUR,
+      completedAt,
       swarm: index === 0,
       nudges: [],
     };
@@ -78,11 +74,14 @@ function seedProject(world: World, random: Random, plan: ProjectPlan): void {
         missionId: mission.missionId,
         blockedBy: before ? [before.taskId] : [],
         parentId: place % 4 === 3 ? before?.taskId : undefined,
-        createdAt: ended
+        createdAt: completedAt
           ? createdAt + place * HOUR
           : Date.now() - (tasks.length - place) * 2 * HOUR,
+        doneAt:
+          ended === 'unsummed' && place === tasks.length - 1 ? Date.now() - 2 * MINUTE : undefined,
       });
     }
+    if (completedAt) mission.summary = summaryOf(world, mission);
   }
   const statuses: readonly TaskStatus[] = [
     'todo',

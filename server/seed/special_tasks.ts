@@ -1,7 +1,10 @@
 import { previewOf } from '../projects/preview';
+import { inputOptions, routeKindOf } from '../projects/question_view';
 import type { Task } from '../projects/records';
 import { newTask } from '../projects/task_changes';
+import { missionsOf } from '../projects/task_rules';
 import type { World } from '../world/world';
+import { questionAbout } from './texts/task_questions';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -9,19 +12,20 @@ const HOUR = 60 * MINUTE;
 /** Tasks in the states that chance alone would not surely bring: held back, reworked, stuck, late. */
 export function seedSpecialTasks(world: World, projectId: string): void {
   const now = Date.now();
+  const [renewal, benefits] = missionsOf(world, projectId);
   const add = (title: string, given: Partial<Task>) => {
     const task = newTask(world, {
       projectId,
       title,
       content: `${title}，做完以后在这里说明结果。`,
-      creatorId: 'u_demo',
+      creatorId: 'usr_demo',
       assigneeId: 'agent_aqi',
       createdAt: now - 30 * HOUR,
       updatedAt: now - HOUR,
       startedAt: now - 3 * HOUR,
       ...given,
     });
-    recall(task);
+    recall(world, task);
     return task;
   };
 
@@ -59,7 +63,7 @@ export function seedSpecialTasks(world: World, projectId: string): void {
     notes: [
       {
         noteId: 'note_seed_1',
-        byId: 'u_demo',
+        byId: 'usr_demo',
         text: '退款和退货分开，不要放在一类',
         createdAt: now - 8 * MINUTE,
         toAgentId: 'agent_xiaoman',
@@ -77,6 +81,7 @@ export function seedSpecialTasks(world: World, projectId: string): void {
   });
   add('压测续费接口', {
     status: 'in_progress',
+    missionId: renewal?.missionId,
     assigneeId: 'agent_che',
     limitMinutes: 30,
     workingSince: now - 50 * MINUTE,
@@ -93,11 +98,55 @@ export function seedSpecialTasks(world: World, projectId: string): void {
     assigneeId: 'agent_xunjian',
     workedMs: 5 * MINUTE,
   });
+
+  const asked: readonly (readonly [string, string, string, number])[] = [
+    ['核对续费页的价格', 'agent_xiaoman', 'agent_paidan', 0.2],
+    ['补上续费协议的更新日期', 'agent_aqi', 'agent_paidan', 0.4],
+    ['整理海外会员的续费规则', 'agent_zhangfang', 'agent_paidan', 3.5],
+    ['写续费活动的短信', 'agent_xiaoman', 'usr_demo', 6],
+  ];
+  for (const [title, assigneeId, targetId, minutesAgo] of asked) {
+    const question = questionAbout(title);
+    const coordinatorId = targetId === 'usr_demo' ? undefined : targetId;
+    add(title, {
+      status: 'in_progress',
+      assigneeId,
+      missionId: renewal?.missionId,
+      parallel: true,
+      workedMs: 6 * MINUTE,
+      question: {
+        ...question,
+        recommended: question.options && 0,
+        targetId,
+        coordinatorId,
+        mustHuman: !coordinatorId,
+        since: now - minutesAgo * MINUTE,
+      },
+    });
+  }
+  const texts = add('权益文案定稿', {
+    status: 'done',
+    assigneeId: 'agent_xiaoman',
+    missionId: benefits?.missionId,
+    doneAt: now - 2 * MINUTE,
+    workedMs: 24 * MINUTE,
+    summary: '十二条权益都改成了一句话，最长的 18 个字。',
+    holdAfterDone: true,
+    heldSince: now - 2 * MINUTE,
+  });
+  add('把新文案放上权益页', {
+    status: 'queued',
+    missionId: benefits?.missionId,
+    queueOrder: now - MINUTE,
+    startedAt: undefined,
+    blockedBy: [texts.taskId],
+  });
 }
 
 /** What must have happened for the task to be as it is. */
-function recall(task: Task): void {
+function recall(world: World, task: Task): void {
   const { taskId, title: taskTitle, assigneeId, creatorId, createdAt, startedAt, doneAt } = task;
+  const { question } = task;
   const note = (event: string, ts: number | undefined, detail: object = {}) => {
     if (ts === undefined) return;
     const actorId = event === 'created' ? creatorId : (assigneeId ?? creatorId);
@@ -107,6 +156,13 @@ function recall(task: Task): void {
   note('created', createdAt);
   note('started', startedAt, { autoStarted: true });
   note('execAlert', task.execAlert?.ts, { redispatchCount: task.execAlert?.redispatchCount });
+  note('inputRequested', question?.since, {
+    question: question?.text,
+    inputOptions: question && inputOptions(question),
+    inputTargetName: question && world.user(question.targetId).name,
+    routeKind: question && routeKindOf(question),
+    targetId: question?.targetId,
+  });
   note('completed', doneAt, { summaryPreview: previewOf(task.summary) });
   note('held', task.heldSince);
 }

@@ -3,11 +3,20 @@ import { previewOf } from '../projects/preview';
 import type { Task, TaskStatus } from '../projects/records';
 import { newTask } from '../projects/task_changes';
 import type { World } from '../world/world';
-import { TASK_QUESTIONS, TASK_SUMMARIES, WORK_STEPS } from './texts/project_plans';
+import { TASK_SUMMARIES, WORK_STEPS } from './texts/project_plans';
+import { questionAbout } from './texts/task_questions';
 
 const MINUTE = 60_000;
 export const WORKERS = ['agent_aqi', 'agent_xiaoman', 'agent_zhangfang', 'agent_che'];
-export const PEOPLE = ['u_demo', 'u_demo2', 'u_shen', 'u_tang', 'u_lu', 'u_xu', 'u_jiang'];
+export const PEOPLE = [
+  'usr_demo',
+  'usr_demo2',
+  'usr_shen',
+  'usr_tang',
+  'usr_lu',
+  'usr_xu',
+  'usr_jiang',
+];
 
 type Given = Pick<Task, 'projectId' | 'title' | 'status' | 'createdAt'> & Partial<Task>;
 
@@ -38,14 +47,14 @@ function assigneeFor(status: TaskStatus, random: Random): string | undefined {
 function finish(world: World, random: Random, task: Task): void {
   const startedAt = task.createdAt + 10 * MINUTE;
   const worked = random.between(8, 90) * MINUTE;
-  const doneAt = Math.min(startedAt + worked, Date.now() - MINUTE);
+  const doneAt = task.doneAt ?? Math.min(startedAt + worked, Date.now() - MINUTE);
   task.startedAt = startedAt;
-  task.workedMs = worked;
+  task.workedMs = Math.min(worked, doneAt - startedAt);
   task.doneAt = doneAt;
   task.updatedAt = doneAt;
   task.summary = random.pick(TASK_SUMMARIES);
   note(world, task, 'started', startedAt, { autoStarted: true });
-  if (task.missionId && random.chance(0.5)) coordinate(world, random, task, startedAt + 4 * MINUTE);
+  if (task.missionId && random.chance(0.5)) coordinate(world, task, startedAt + 4 * MINUTE);
   note(world, task, 'completed', doneAt, { summaryPreview: previewOf(task.summary) });
   if (random.chance(0.4)) {
     const commit = random.between(0x1000000, 0xfffffff).toString(16);
@@ -55,11 +64,11 @@ function finish(world: World, random: Random, task: Task): void {
 }
 
 /** The coordinator answered a question in place of a person. */
-function coordinate(world: World, random: Random, task: Task, at: number): void {
-  const { ask: question, options } = random.pick(TASK_QUESTIONS);
-  const replyText = options?.[0] ?? '可以，先用旧的，法务回复以后再换。';
-  const answered = { actorId: 'agent_paidan', routeKind: 'coordinator', targetId: 'u_demo' };
-  note(world, task, 'inputRequested', at, { question, targetId: 'u_demo' });
+function coordinate(world: World, task: Task, at: number): void {
+  const { text: question, options } = questionAbout(task.title);
+  const replyText = options?.[0] ?? '先按现在的做法，做完再看要不要改。';
+  const answered = { actorId: 'agent_paidan', routeKind: 'coordinator', targetId: 'usr_demo' };
+  note(world, task, 'inputRequested', at, { question, targetId: 'usr_demo' });
   note(world, task, 'inputReplied', at + MINUTE, {
     ...answered,
     question,
@@ -85,10 +94,12 @@ function run(world: World, random: Random, task: Task): void {
   note(world, task, 'started', startedAt, { autoStarted: true });
   const fate = random.next();
   if (fate < 0.35) {
-    const { ask: question, options } = random.pick(TASK_QUESTIONS);
+    const { text: question, options } = questionAbout(task.title);
     const since = Math.max(startedAt + task.workedMs, now - random.between(3, 40) * MINUTE);
-    const targetId = 'u_demo';
-    task.question = { text: question, options, recommended: options && 0, targetId, since };
+    const targetId = 'usr_demo';
+    const mustHuman = task.missionId !== undefined;
+    const recommended = options && 0;
+    task.question = { text: question, options, recommended, targetId, since, mustHuman };
     const inputTargetName = world.user(targetId).name;
     note(world, task, 'inputRequested', since, { question, targetId, inputTargetName });
   } else if (fate < 0.45) {

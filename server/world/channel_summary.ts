@@ -38,6 +38,12 @@ export function channelSummary(world: World, channel: Channel, viewerId: string)
   };
 }
 
+/** Tells a member's devices how a row of the own list looks now. */
+export function showRow(world: World, channel: Channel, memberId: string): void {
+  if (channel.members.get(memberId)?.hidden) return;
+  world.push([memberId], 'channel.upsert', { channel: channelSummary(world, channel, memberId) });
+}
+
 /** Where a conversation stands in a member's list: pinned ones first, then by activity. */
 export function listPosition(channel: Channel, viewerId: string): Position {
   const pinnedAt = channel.members.get(viewerId)?.pinnedAt;

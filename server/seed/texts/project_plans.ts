@@ -12,7 +12,8 @@ interface MissionPlan {
   readonly name: string;
   readonly description: string;
   readonly tasks: readonly string[];
-  readonly ended?: 'completed' | 'cancelled';
+  /** "unsummed": the tasks are all done, and the coordinator has yet to sum them up. */
+  readonly ended?: 'completed' | 'unsummed';
 }
 
 export const PROJECT_PLANS: readonly ProjectPlan[] = [
@@ -47,6 +48,12 @@ export const PROJECT_PLANS: readonly ProjectPlan[] = [
           '到期提醒的触发规则',
           '无障碍检查',
         ],
+      },
+      {
+        name: '到期提醒换通道',
+        description: '短信通道延迟太高，把到期提醒换到新的通道。',
+        tasks: ['对比两个通道的到达率', '迁移提醒模板', '切换并观察一天'],
+        ended: 'unsummed',
       },
       {
         name: '旧入口清理',
@@ -150,16 +157,6 @@ export const TASK_SUMMARIES: readonly string[] = [
   '按约定交付。过程中发现旧数据有 **17 条** 重复，已经合并，原始备份保留 30 天。',
   '完成。比预计多花了半天，原因是接口返回的时间格式不一致，已统一处理。',
   '全部做完，结果放在共享盘。建议下周再看一次数据，确认趋势稳定。',
-];
-
-export const TASK_QUESTIONS: readonly { ask: string; options?: readonly string[] }[] = [
-  { ask: '续费失败以后，是直接重试还是先让用户确认？', options: ['自动重试一次', '让用户确认'] },
-  {
-    ask: '老用户里有 214 人同时有两种会员，按哪一个计算到期时间？',
-    options: ['按较晚的', '两个相加'],
-  },
-  { ask: '视觉稿里的蓝色和品牌色差了一点，以哪个为准？', options: ['品牌色', '视觉稿'] },
-  { ask: '这段文案法务还没有回复，要先用旧的上线吗？' },
 ];
 
 export const WORK_STEPS: readonly string[] = [
