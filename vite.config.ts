@@ -38,7 +38,11 @@ export default defineConfig({
   build: {
     target: 'chrome123',
     outDir: 'dist',
+    // The largest is loaded on demand; a journey watches the size of the first.
+    chunkSizeWarningLimit: 1000,
     rolldownOptions: {
+      // Tells that the compiler takes most of the time, which it may.
+      checks: { pluginTimings: false },
       output: {
         // The first screen is one file. Left alone, the bundler cuts one for each set of screens that share something,
         // and the first screen would fetch dozens.

@@ -18,7 +18,7 @@ export default async function buildApp({ provide }: TestProject) {
   const { NODE_ENV } = process.env;
   // Vitest says "test", which would build in what is only for development.
   process.env.NODE_ENV = 'production';
-  await build({ logLevel: 'warn', build: { outDir: appDir, chunkSizeWarningLimit: 1000 } });
+  await build({ logLevel: 'warn', build: { outDir: appDir } });
   process.env.NODE_ENV = NODE_ENV;
   provide('appDir', appDir);
   return () => rm(appDir, { recursive: true });

@@ -6,7 +6,7 @@ const api = await startServer({ port: 0 });
 const vite = await createServer({
   server: {
     port: Number(process.env.PORT ?? 5180),
-    host: true,
+    host: process.env.HOST ?? 'localhost',
     proxy: {
       '^/(api|uploads)/': api.url,
       '/ws/client': { target: api.url, ws: true },

@@ -3,10 +3,11 @@ import { startServer } from './start_server';
 
 const server = await startServer({
   port: Number(process.env.PORT ?? 5180),
-  host: '0.0.0.0',
+  // Only this machine, unless somebody wants more.
+  host: process.env.HOST ?? 'localhost',
   staticDir: fileURLToPath(new URL('../dist', import.meta.url)),
 });
 console.log(`
-  Kelvo     http://localhost:${server.port}
-  Accounts  demo and demo2, password demo1234
+  Quenlo 启屿  http://localhost:${server.port}
+  Accounts     demo and demo2, password demo1234
 `);

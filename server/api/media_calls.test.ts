@@ -46,3 +46,25 @@ it('measures pictures and never lets a page open in place', async () => {
   const shown = await open(page.url);
   expect(shown.headers.get('content-disposition')).toMatch(/^attachment/);
 });
+
+it('ends a ticket with its sign-in', async () => {
+  const member = await TestMember.signIn(server, 'demo');
+  const { ticket } = await member.get<{ ticket: string }>('/api/auth/media-ticket');
+  const picture = `${server.url}/uploads/pictures/IMG_2041.png?mt=${ticket}`;
+  expect((await fetch(picture)).status).toBe(200);
+  await member.call('POST', '/api/auth/logout', {});
+  expect((await fetch(picture)).status).toBe(403);
+});
+
+it('hands the products of work only to those whom it was done for', async () => {
+  const { attachments } = server.world;
+  const file = { url: '/uploads/pictures/IMG_2041.png', fileName: '图.png' };
+  attachments.set('att_private', { ...file, placeId: 'ch_usr_demo_agent_aqi' });
+  attachments.set('att_project', { ...file, placeId: 'project:proj_member:task_000001' });
+  const colleague = await TestMember.signIn(server, 'demo2');
+  const status = async (member: TestMember, id: string) =>
+    (await member.call('GET', `/api/attachments/${id}/download-url`)).status;
+  expect(await status(demo, 'att_private')).toBe(200);
+  expect(await status(colleague, 'att_private')).toBe(404);
+  expect(await status(colleague, 'att_project')).toBe(200);
+});

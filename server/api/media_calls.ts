@@ -13,7 +13,7 @@ const SHOWN_INLINE = /^(image\/(png|jpeg|gif|webp|bmp)|audio\/|video\/|applicati
 export async function mediaCalls(app: FastifyInstance, { world, signIn }: ServerContext) {
   await app.register(multipart, { limits: { fileSize: MAX_UPLOAD, files: 1 } });
 
-  app.get('/api/auth/media-ticket', async () => ({ ticket: signIn.newTicket() }));
+  app.get('/api/auth/media-ticket', async ({ token }) => ({ ticket: signIn.newTicket(token) }));
 
   app.post('/api/upload', async (request) => {
     const part = await request.file();
@@ -26,10 +26,11 @@ export async function mediaCalls(app: FastifyInstance, { world, signIn }: Server
 
   app.get<Call<'attachmentId'>>(
     '/api/attachments/:attachmentId/download-url',
-    async ({ params }) => {
+    async ({ params, member }) => {
       const attachment = world.attachments.get(params.attachmentId);
-      if (!attachment) throw notFound('附件');
-      return attachment;
+      if (!attachment || !world.isIn(attachment.placeId, member.id)) throw notFound('附件');
+      const { url, fileName } = attachment;
+      return { url, fileName };
     },
   );
 }

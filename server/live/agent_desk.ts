@@ -199,7 +199,7 @@ export class AgentDesk {
       if (signal.aborted) return;
       this.watches.tell(session, { type: 'retry', detail: '换一条线路再试一次' });
     }
-    const attachment = makes && keepProduct(this.world, makes);
+    const attachment = makes && keepProduct(this.world, session.channelId, makes);
     await this.runTool(step, session, signal, { outcome: 'ok', attachment });
   }
 

@@ -1,4 +1,5 @@
 import type { Random } from '../core/random';
+import { QUESTIONS } from '../seed/texts/questions';
 import type { Question } from '../world/decisions';
 import type { Message } from '../world/message';
 import type { User } from '../world/user';
@@ -23,7 +24,7 @@ export function answerTo(message: Message, agent: User, random: Random): Answer 
   if (/^(你好|您好|在吗|hi|hello)|介绍一下你自己/i.test(asked)) return greeting(message, agent);
   if (/整理.*清单/.test(asked)) return TODAY;
   if (/每天.*汇报/.test(asked)) return DAILY_REPORT;
-  const text = random.pick(ADVICE).replaceAll('{问题}', shorten(asked));
+  const text = QUESTIONS.get(asked) ?? random.pick(ADVICE).replaceAll('{问题}', shorten(asked));
   return { text, tool: random.pick(TOOLS) };
 }
 

@@ -79,6 +79,8 @@ export function runSessionCommand(
   const answer = (fields: Readonly<Record<string, unknown>>) =>
     sockets.reply(socket, 'session.result', { requestId, ...fields });
 
+  const isOwner = world.users.get(agentId)?.ownerId === member.id;
+  const mayFollow = (placeId: string) => isOwner || world.isIn(placeId, member.id);
   const refusal = refusalOf(live, agentId);
   if (refusal) {
     answer({ ok: false, ...refusal });
@@ -87,8 +89,13 @@ export function runSessionCommand(
   if (frame.action === 'list') {
     const chats = world.sessions.filter((session) => session.agentId === agentId);
     const tasks = [...world.tasks.values()].filter((task) => task.assigneeId === agentId);
-    const sessions = [...chats, ...tasks.flatMap((task) => taskSession(task) ?? [])];
+    const all = [...chats, ...tasks.flatMap((task) => taskSession(task) ?? [])];
+    const sessions = all.filter((session) => mayFollow(session.channelId));
     answer({ ok: true, sessions: sessions.map((session) => snapshotOf(live, session)) });
+    return;
+  }
+  if (!mayFollow(channelId)) {
+    answer({ ok: false, code: 'FORBIDDEN', error: '你不在这个会话里' });
     return;
   }
   if (frame.action === 'unwatch') watches.end(socket, agentId, channelId);

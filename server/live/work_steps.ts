@@ -77,12 +77,12 @@ const INSPECTION: readonly WorkStep[] = [
 ];
 
 /** Puts what a step made where members can fetch it. */
-export function keepProduct(world: World, kind: NonNullable<WorkStep['makes']>) {
+export function keepProduct(world: World, placeId: string, kind: NonNullable<WorkStep['makes']>) {
   const file = kind === 'chart' ? chart(world) : report(world);
   if (!file) return undefined;
   const { url, name, body, mime } = file;
   const id = world.ids.next('att');
-  world.attachments.set(id, { url, fileName: name });
+  world.attachments.set(id, { url, fileName: name, placeId });
   return { id, name, size: body.length, mime };
 }
 

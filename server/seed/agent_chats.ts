@@ -38,7 +38,7 @@ function converse(
   random: Random,
   until: number,
 ): void {
-  const questions = random.sample(QUESTIONS, agent.ownerId === owner.id ? 18 : 6);
+  const questions = random.sample([...QUESTIONS.keys()], agent.ownerId === owner.id ? 18 : 6);
   for (const [index, text] of questions.entries()) {
     const at = until - (questions.length - index) * 7 * 60 * MINUTE;
     const projectKey = agent.id === 'agent_aqi' && index % 4 === 3 ? 'proj_member' : undefined;

@@ -51,7 +51,12 @@ export function seedSpecialTasks(world: World, projectId: string): void {
     workedMs: 52 * MINUTE,
     summary: '整理了 40 个问题，按出现次数排序。',
     artifacts: [
-      { kind: 'image', name: '问题分布图', images: [chart(world)], mobileOpenable: true },
+      {
+        kind: 'image',
+        name: '问题分布图',
+        images: [chart(world, `project:${projectId}`)],
+        mobileOpenable: true,
+      },
     ],
   });
   add('高频问题重新分类', {
@@ -167,8 +172,8 @@ function recall(world: World, task: Task): void {
   note('held', task.heldSince);
 }
 
-function chart(world: World) {
+function chart(world: World, placeId: string) {
   const url = '/uploads/pictures/IMG_2062.png';
-  world.attachments.set('att_chart', { url, fileName: '问题分布图.png' });
+  world.attachments.set('att_chart', { url, fileName: '问题分布图.png', placeId });
   return { attachmentId: 'att_chart', url, width: 1280, height: 720 };
 }

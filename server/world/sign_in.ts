@@ -9,7 +9,7 @@ const TICKET_LIFE_MS = 10 * 60_000;
 /** Who is signed in: bearer tokens for calls and the socket, tickets for media addresses. */
 export class SignIn {
   private readonly memberByToken = new Map<string, string>();
-  private readonly ticketEnd = new Map<string, number>();
+  private readonly tickets = new Map<string, { readonly token: string; readonly end: number }>();
 
   constructor(private readonly world: World) {}
 
@@ -40,15 +40,16 @@ export class SignIn {
     for (const [token, id] of this.memberByToken) if (id === memberId) this.close(token);
   }
 
-  newTicket(): string {
-    const now = Date.now();
-    for (const [ticket, end] of this.ticketEnd) if (end < now) this.ticketEnd.delete(ticket);
+  /** A ticket ends with the sign-in that it was given to, if not before. */
+  newTicket(token: string): string {
+    for (const ticket of this.tickets.keys()) if (!this.admits(ticket)) this.tickets.delete(ticket);
     const ticket = randomBytes(18).toString('base64url');
-    this.ticketEnd.set(ticket, now + TICKET_LIFE_MS);
+    this.tickets.set(ticket, { token, end: Date.now() + TICKET_LIFE_MS });
     return ticket;
   }
 
   admits(ticket: string): boolean {
-    return (this.ticketEnd.get(ticket) ?? 0) > Date.now();
+    const { token = '', end = 0 } = this.tickets.get(ticket) ?? {};
+    return end > Date.now() && this.memberByToken.has(token);
   }
 }

@@ -23,6 +23,13 @@ export type Push = (
   except?: object,
 ) => void;
 
+interface Product {
+  readonly url: string;
+  readonly fileName: string;
+  /** The conversation or the task that it was made for. */
+  readonly placeId: string;
+}
+
 /** Everything the service knows, in memory. The modules beside this one hold the rules over it. */
 export class World {
   readonly ids = new Ids();
@@ -43,7 +50,7 @@ export class World {
   readonly sentByMember = new Map<string, Message>();
   readonly files = new Files();
   /** Files that agents produced while they worked. */
-  readonly attachments = new Map<string, { readonly url: string; readonly fileName: string }>();
+  readonly attachments = new Map<string, Product>();
   readonly models: OfferedModel[] = [];
   readonly providers = new Map<string, Provider>();
   readonly skills: Skill[] = [];
@@ -79,6 +86,13 @@ export class World {
     const channel = this.channels.get(id);
     if (!channel?.members.has(viewerId)) throw notFound('会话');
     return channel;
+  }
+
+  /** Whether a member belongs to a conversation, or to the project of a task under its pseudo channel id. */
+  isIn(placeId: string, memberId: string): boolean {
+    const [, projectId] = /^project:([^:]+)/.exec(placeId) ?? [];
+    const place = projectId ? this.projects.get(projectId) : this.channels.get(placeId);
+    return place?.members.has(memberId) ?? false;
   }
 
   project(id: string, viewerId: string): Project {

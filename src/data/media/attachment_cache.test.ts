@@ -31,7 +31,7 @@ beforeEach(() => {
   const tickets = new MediaTicketManager({
     server: server.url,
     lifecycle: { state: new ValueNotifier<AppLifecycleState>('resumed') },
-    fetchTicket: async () => server.signIn.newTicket(),
+    fetchTicket: async () => server.signIn.newTicket(server.signIn.tokenFor('usr_demo')),
   });
   const store = new AttachmentCacheStore(files);
   cache = new AttachmentCache({

@@ -20,7 +20,7 @@ export function LockNotice({ reason, zh }: { reason: AppLockSignOut; zh: boolean
     forgotPin: ['已退出登录，应用锁已关闭。', 'You’re logged out and App Lock is off.'],
   }[reason];
   return (
-    <p className={styles.lockNotice} data-testid="login-lock-reason">
+    <p className={styles.notice} data-testid="login-lock-reason">
       {zh ? inChinese : inEnglish}
     </p>
   );

@@ -8,6 +8,7 @@ import { useFocusInSight } from '../../widgets/keyboard/form_keyboard';
 import { LateView } from '../../widgets/late_view';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { sharePendingPill } from '../share_in/open';
+import { InsecureNotice } from './insecure_notice';
 import { LockNotice, useLockReason } from './lock_notice';
 import { LoginForm } from './login_form';
 import { LoginIntro, startScale } from './login_intro';
@@ -45,7 +46,13 @@ export function LoginPage() {
                 <KelvoLockup zh={zh} time={zh === intro.zh ? intro.lockupTime : undefined} />
               </LoginIntroFlip>
               <LoginIntroReveal intro={intro} part="tagline" className={styles.tagline}>
-                {lockReason ? <LockNotice reason={lockReason} zh={zh} /> : '人与数字同事的协作平台'}
+                {lockReason ? (
+                  <LockNotice reason={lockReason} zh={zh} />
+                ) : isSecureContext ? (
+                  '人与数字同事的协作平台'
+                ) : (
+                  <InsecureNotice zh={zh} />
+                )}
               </LoginIntroReveal>
             </div>
             <LoginForm intro={intro} />
