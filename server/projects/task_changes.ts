@@ -61,7 +61,7 @@ export function start(world: World, task: Task, actorId: string, autoStarted: bo
 }
 
 /** Stops the clock and keeps what was worked so far. */
-function pause(task: Task): void {
+export function pause(task: Task): void {
   if (task.workingSince === undefined) return;
   task.workedMs += Date.now() - task.workingSince;
   task.workingSince = undefined;
