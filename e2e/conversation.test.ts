@@ -66,6 +66,24 @@ async function watchMiddle(page: Page): Promise<() => Promise<number[]>> {
   return () => watched.evaluate((tops) => [...tops]);
 }
 
+test('who reads further up stays there when more than a page was missed', async () => {
+  const { faults } = app.server;
+  const page = await app.open();
+  await openChat(page);
+  await scrollUp(page, 1200);
+  const places = await watchMiddle(page);
+  faults.refuseSockets = true;
+  faults.dropSockets();
+  for (let i = 0; i < 60; i++) write(`错过的第 ${i} 条`);
+  const last = write('错过的最后一条');
+  faults.refuseSockets = false;
+  const toNewest = page.getByRole('button', { name: '回到最新' });
+  await toNewest.waitFor();
+  expect(await places()).toHaveLength(1);
+  await toNewest.tap();
+  await rowOf(page, last).waitFor();
+});
+
 test('older messages that come in under a moving finger do not carry the list away', async () => {
   const page = await app.open();
   await openChat(page);

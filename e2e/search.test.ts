@@ -46,6 +46,23 @@ test('an old message is found from the list, and read where it was written', asy
   await page.getByPlaceholder('发消息…').waitFor();
 });
 
+test('a message found in another session of an agent is read there', async () => {
+  const { channels, projects } = app.server.world;
+  const found = channels.get('ch_u_demo_agent_aqi')?.messages.find(({ projectKey }) => projectKey);
+  if (!found?.projectKey) throw new Error('the agent has never worked on a project');
+  found.text = '会员日的海报在三楼打印';
+  const page = await app.open();
+  await page.getByRole('button', { name: '搜索' }).tap();
+  await fieldOf(page).pressSequentially('三楼打印');
+  await page.getByRole('button').filter({ hasText: found.text }).tap();
+  await seeIn(page, found);
+  const project = projects.get(found.projectKey)?.name ?? '';
+  await page
+    .getByRole('button', { name: /^切换会话，当前/ })
+    .getByText(project)
+    .waitFor();
+});
+
 test('pictures of a group are found page by page, also after a failure, and lead to their place', async () => {
   const { faults, world } = app.server;
   const page = await app.open();

@@ -61,6 +61,8 @@ export class ChatViewController {
    * last "think-<agent id>" and "bgw-<agent id>". Changes only when rows come, go or move.
    */
   readonly keys = this.#list.keys;
+  /** The rows are those around a message far back. */
+  readonly inWindow = new ValueNotifier(false);
   readonly messageRows = this.#list.messageRows;
   /** Texts such as "昨天 09:30". */
   readonly separatorRows = this.#list.separatorRows;
@@ -206,6 +208,7 @@ export class ChatViewController {
     for (const notifier of [this.bgWork, this.header, this.notice, this.blockedText])
       notifier.dispose();
     this.hasStopTargets.dispose();
+    this.inWindow.dispose();
   }
 
   /** What a long press offers, group by group; `mediaReady`: the file can be had from the cache. */
@@ -353,6 +356,7 @@ export class ChatViewController {
       this.#list.setMessages({ messages: shown, from: all ? 0 : from, now, vmOf });
     }
     this.#refreshTail();
+    this.inWindow.value = this.history.isWindowMode;
     this.#list.publish(this.history.topKey);
     for (const delta of news.deltas) {
       if (this.#hasBegun || delta.type === 'reset') this.deltas.emit(delta);

@@ -18,7 +18,7 @@ import { HistoryStatus } from './top_row';
 /** The list of messages and what floats over it. */
 export function ConversationList({ conversation }: { conversation: OpenConversation }) {
   const { chat, scroll, locator } = conversation;
-  const inWindow = useRead(chat.keys, () => chat.history.isWindowMode);
+  const inWindow = useValue(chat.inWindow);
   const isEmpty = useRead(chat.keys, () => chat.keys.value.length === 0);
   const [hasWaited, setHasWaited] = useState(false);
   const composer = useValue(conversation.composer);

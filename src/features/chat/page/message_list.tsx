@@ -7,7 +7,7 @@ import {
   useState,
 } from 'react';
 import { afterFrame } from '../../../core/after_frame';
-import { useRead, useValue } from '../../../core/use_value';
+import { useValue } from '../../../core/use_value';
 import { loadAtEdge, watchEdge } from '../../../motion/list/list_edges';
 import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
@@ -49,7 +49,7 @@ export function MessageList({
   // As long as nobody has moved the list, only what is on screen is there; most conversations are read so.
   const [moved, setMoved] = useState(false);
   useEffect(() => scroll.onceMoved(() => startTransition(() => setMoved(true))), [scroll]);
-  const inWindow = useRead(chat.keys, () => chat.history.isWindowMode);
+  const inWindow = useValue(chat.inWindow);
   if (!moved && (inWindow || wanted !== undefined)) setMoved(true);
   const screenFrom = endBlocksFrom(blocks, height + scroll.startOffset, (key) =>
     leastHeightOf(chat, key),
