@@ -18,7 +18,7 @@ import { leastHeightOf } from './list_row';
 import type { ListScroll } from './list_scroll';
 import { ListShift } from './list_shift';
 import styles from './message_list.module.css';
-import { cutIntoBlocks, endBlocksFrom, type RowBlock } from './row_blocks';
+import { blocksNow, cutIntoBlocks, endBlocksFrom, type RowBlock } from './row_blocks';
 import { TopRow } from './top_row';
 
 /** History is asked for this close to an end of the list. */
@@ -39,14 +39,12 @@ export function MessageList({
 }) {
   const keys = useValue(chat.keys);
   const blocks = useBlocks(chat, keys);
-  const wantedBlock = blocks.findIndex((block) => block.keys.includes(wanted ?? ''));
   const [shift] = useState(() => new ListShift(chat, scroll));
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const top = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
   const { pad, height } = useOverlayFrame();
-  // As long as nobody has moved the list, only what is on screen is there; most conversations are read so.
   const [moved, setMoved] = useState(false);
   useEffect(() => scroll.onceMoved(() => startTransition(() => setMoved(true))), [scroll]);
   const inWindow = useValue(chat.inWindow);
@@ -54,12 +52,8 @@ export function MessageList({
   const screenFrom = endBlocksFrom(blocks, height + scroll.startOffset, (key) =>
     leastHeightOf(chat, key),
   );
-  // Of a long conversation, the upper half of the screen comes a frame later: in one go, it would hold up touches.
-  const [filled, setFilled] = useState(false);
-  const isHalf = screenFrom > 0 && !filled;
-  const neededFrom = isHalf ? (screenFrom + blocks.length) >> 1 : screenFrom;
-  const rest = moved ? 0 : neededFrom;
-  const restRows = blocks.slice(0, rest).reduce((sum, block) => sum + block.keys.length, 0);
+  const [settled, setSettled] = useState(false);
+  const { restRows, shown } = blocksNow(blocks, { screenFrom, settled, moved, wanted });
   const { metrics } = useOverlayHost();
   const reduce = useMotionReduce();
   const mute = useMotionMute();
@@ -90,7 +84,7 @@ export function MessageList({
   useLayoutEffect(() => {
     if (isEmpty) return;
     onFirstRows();
-    return afterFrame(() => setFilled(true));
+    return afterFrame(() => setSettled(true));
   }, [isEmpty]);
   useEffect(() => {
     if (isEmpty) scroll.contentAbove.value = false;
@@ -131,16 +125,8 @@ export function MessageList({
         <div ref={top} className={styles.edge} />
         {topKey && <TopRow chat={chat} atEnd={topKey === 'top-end'} />}
         {restRows > 0 && <div style={{ height: restRows * usualHeight }} />}
-        {blocks.slice(rest).map((block, index) => (
-          <ListBlock
-            key={block.id}
-            block={block}
-            chat={chat}
-            shift={shift}
-            needed={
-              rest + index >= neededFrom || (wantedBlock >= 0 && Math.abs(index - wantedBlock) < 2)
-            }
-          />
+        {shown.map(({ block, needed }) => (
+          <ListBlock key={block.id} block={block} chat={chat} shift={shift} needed={needed} />
         ))}
         <div ref={end} />
       </div>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cutIntoBlocks, endBlocksFrom, type RowBlock } from './row_blocks';
+import { blocksNow, cutIntoBlocks, endBlocksFrom, type RowBlock } from './row_blocks';
 
 const messageKeys = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, i) => `msg-${from + i}`);
@@ -39,4 +39,20 @@ test('as few blocks as fill the screen are built at first', () => {
   expect(rowsFor(700)).toBeGreaterThanOrEqual(14);
   expect(rowsFor(700)).toBeLessThan(18);
   expect(rowsFor(10_000)).toBe(100);
+});
+
+// Of ten blocks, "_": only room is kept; "o": built when it comes near the screen; "X": built at once.
+test.each([
+  ['all of a short conversation', { screenFrom: 0 }, 'XXXXXXXXXX'],
+  ['at first the lower half of the screen', { screenFrom: 4, settled: false }, '_______XXX'],
+  ['then what is on screen', { screenFrom: 4 }, '____XXXXXX'],
+  ['the rest once the list is moved', { screenFrom: 4, moved: true }, 'ooooXXXXXX'],
+  ['a wanted row with its neighbours', { screenFrom: 7, moved: true, wanted: '2' }, 'oXXXoooXXX'],
+  ['no row that has gone', { screenFrom: 7, moved: true, wanted: 'gone' }, 'oooooooXXX'],
+])('the list builds %s', (_, state, expected) => {
+  const blocks = Array.from({ length: 10 }, (_, i) => ({ id: `${i}`, keys: [`${i}`, `${i}b`] }));
+  const usual = { settled: true, moved: false, wanted: undefined };
+  const { restRows, shown } = blocksNow(blocks, { ...usual, ...state });
+  const built = shown.map(({ needed }) => (needed ? 'X' : 'o')).join('');
+  expect('_'.repeat(restRows / 2) + built).toBe(expected);
 });

@@ -60,6 +60,43 @@ export function endBlocksFrom(
   return from;
 }
 
+interface ListState {
+  /** The first of the blocks that are on screen while the list stands at its end. */
+  readonly screenFrom: number;
+  /** The rows have been on screen for a frame. */
+  readonly settled: boolean;
+  /** The list stands at its end, where most conversations are read, until somebody moves it. */
+  readonly moved: boolean;
+  /** The key of a row to build, however far away. */
+  readonly wanted: string | undefined;
+}
+
+interface BlocksNow {
+  /** The rows above, for which only room is kept. */
+  readonly restRows: number;
+  /** `needed` ones are built at once, the others as they come near the screen. */
+  readonly shown: readonly { readonly block: RowBlock; readonly needed: boolean }[];
+}
+
+/** What of the list is there now. */
+export function blocksNow(
+  blocks: readonly RowBlock[],
+  { screenFrom, settled, moved, wanted }: ListState,
+): BlocksNow {
+  // Of a long conversation, the upper half of the screen comes a frame later: in one go, it would hold up touches.
+  const isHalf = screenFrom > 0 && !settled;
+  const neededFrom = isHalf ? (screenFrom + blocks.length) >> 1 : screenFrom;
+  const shownFrom = moved ? 0 : neededFrom;
+  const wantedAt = blocks.findIndex(({ keys }) => keys.includes(wanted ?? ''));
+  const isNearWanted = (index: number) => wantedAt >= 0 && Math.abs(index - wantedAt) < 2;
+  return {
+    restRows: blocks.slice(0, shownFrom).reduce((sum, { keys }) => sum + keys.length, 0),
+    shown: blocks
+      .map((block, index) => ({ block, needed: index >= neededFrom || isNearWanted(index) }))
+      .slice(shownFrom),
+  };
+}
+
 /** Of "sep-<message id>" as of "msg-<message id>". */
 function messageOf(key: string): string {
   return key.slice(4);
