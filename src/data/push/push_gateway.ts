@@ -42,13 +42,14 @@ export class HostPushGateway implements PushGateway {
   }
 
   async setup(): Promise<void> {
-    await this.#host.call(channel, 'setup', {
+    const started = this.#host.call(channel, 'setup', {
       appKey: import.meta.env.VITE_PUSH_APP_KEY ?? '',
       channel: 'developer-default',
       production: true,
       debug: false,
     });
-    await this.#host.call(channel, 'disableSensitiveCollect');
+    // Before the service is asked for anything.
+    await Promise.all([started, this.#host.call(channel, 'disableSensitiveCollect')]);
   }
 
   async requestRequiredPermission(): Promise<void> {

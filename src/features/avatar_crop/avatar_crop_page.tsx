@@ -18,8 +18,11 @@ import type { CropPicture } from './crop_picture';
 import { CropStage, useCropHand } from './crop_stage';
 import { useCut } from './use_cut';
 
-const padSide = () => 400;
-const phoneSide = () => 300;
+/** On a phone that is held sideways there is less room. */
+const sideFor = (most: number) => (stage: CropGeometry.Size) =>
+  Math.min(most, stage.width - 32, stage.height - 32);
+const padSide = sideFor(400);
+const phoneSide = sideFor(300);
 /** A picture with fewer pixels than this on a side makes a blurred avatar. */
 const sharpSide = 512;
 

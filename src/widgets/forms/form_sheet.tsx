@@ -20,6 +20,7 @@ export function FormSheet({
   submitLabel,
   busy,
   tall = false,
+  padRoom = { above: 40, below: 120 },
   firstField,
   choice,
   choiceTitle,
@@ -33,6 +34,8 @@ export function FormSheet({
   busy: boolean;
   /** As high as the screen, whatever the form needs. */
   tall?: boolean;
+  /** What stays free on a tablet. */
+  padRoom?: { readonly above: number; readonly below: number };
   /** Takes the focus once the sheet stands. */
   firstField?: RefObject<HTMLElement | null>;
   choice: ReactNode;
@@ -54,9 +57,9 @@ export function FormSheet({
   useFocusInSight(fields, keyboard);
   return (
     <SheetDrag
-      bottom={pad ? keyboard + 120 : sheetBottom}
+      bottom={pad ? keyboard + padRoom.below : sheetBottom}
       side={pad ? 0 : 8}
-      top={pad ? 40 : top + 10}
+      top={pad ? padRoom.above : top + 10}
       maxWidth={pad ? 540 : undefined}
       closingDistance={64}
     >

@@ -17,6 +17,7 @@ export function MeSheetFrame<T>({
   actionLabel,
   busy,
   onAction,
+  testIds,
   children,
 }: {
   page: PageEntry<T>;
@@ -24,6 +25,7 @@ export function MeSheetFrame<T>({
   actionLabel: string;
   busy: boolean;
   onAction: () => void;
+  testIds?: { readonly close: string; readonly action: string };
   children: ReactNode;
 }) {
   usePopGuard(!busy);
@@ -37,10 +39,17 @@ export function MeSheetFrame<T>({
           label="关闭"
           icon={<KelvoLineIcon kind="x" size={20} />}
           enabled={!busy}
+          data-testid={testIds?.close}
           onClick={() => page.maybePop()}
         />
         <h2 className={styles.title}>{title}</h2>
-        <KelvoGlassTextButton primary label={actionLabel} busy={busy} onClick={onAction} />
+        <KelvoGlassTextButton
+          primary
+          label={actionLabel}
+          busy={busy}
+          data-testid={testIds?.action}
+          onClick={onAction}
+        />
       </header>
       <div ref={body} className={styles.body}>
         {children}
@@ -54,10 +63,12 @@ export function MeSheetGroup({
   rows,
   foot,
   error,
+  errorTestId,
 }: {
   rows: readonly ReactNode[];
   foot?: string;
   error?: string;
+  errorTestId?: string;
 }) {
   // It stays readable while the line folds away.
   const [lastError, setLastError] = useState(error);
@@ -76,7 +87,7 @@ export function MeSheetGroup({
       </div>
       {foot && <p className={styles.foot}>{foot}</p>}
       <FoldReveal open={error !== undefined} dropWhenClosed>
-        <p ref={errorLine} className={styles.error} role="alert">
+        <p ref={errorLine} className={styles.error} role="alert" data-testid={errorTestId}>
           <KelvoLineIcon kind="alert" size={14} />
           {lastError}
         </p>

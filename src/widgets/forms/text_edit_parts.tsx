@@ -16,6 +16,7 @@ export function TextEditFoot({
   dirty,
   hasNothing,
   onClear,
+  'data-testid': testId = 'pte-foot',
 }: {
   edit: Pick<ProjectTextEdit, 'initial' | 'note' | 'maxLength' | 'clearLabel'>;
   length: number;
@@ -24,11 +25,12 @@ export function TextEditFoot({
   hasNothing: boolean;
   /** Absent while the text is being saved. */
   onClear?: () => void;
+  'data-testid'?: string;
 }) {
   const plain = note?.(dirty) ?? (dirty && maxLength === undefined ? '已修改' : '');
   const line = hasNothing ? '没有需要保存的修改' : plain;
   return (
-    <footer className={styles.foot} data-testid="pte-foot">
+    <footer className={styles.foot} data-testid={testId}>
       {clearLabel && initial.trim() && onClear && (
         <Pressable kind="text" className={styles.clear} data-testid="pte-clear" onClick={onClear}>
           {clearLabel}
@@ -44,11 +46,11 @@ export function TextEditFoot({
       {maxLength !== undefined && (
         <span
           className={styles.count}
-          data-tone={toneOf(length, maxLength)}
+          data-tone={note ? undefined : toneOf(length, maxLength)}
           data-testid="pte-count"
         >
           {dirty && !note && '已修改 · '}
-          {length} / {maxLength} 字{length >= maxLength && ' · 已到上限'}
+          {length} / {maxLength} 字{length >= maxLength && !note && ' · 已到上限'}
         </span>
       )}
     </footer>
@@ -60,9 +62,9 @@ function toneOf(length: number, maxLength: number): 'full' | 'near' | undefined 
   return length >= maxLength - nearEnd ? 'near' : undefined;
 }
 
-export function SavedTag() {
+export function SavedTag({ 'data-testid': testId = 'pte-saved' }: { 'data-testid'?: string }) {
   return (
-    <div className={styles.saved} role="status" data-testid="pte-saved">
+    <div className={styles.saved} role="status" data-testid={testId}>
       <PopScale>
         <KelvoLineIcon kind="check" size={16} />
       </PopScale>

@@ -8,17 +8,20 @@ export function KelvoSheetItem({
   label,
   compact = false,
   onClick,
+  'data-testid': testId,
 }: {
   icon: ReactNode;
   label: string;
   compact?: boolean;
   onClick: () => void;
+  'data-testid'?: string;
 }) {
   return (
     <Pressable
       kind="chrome"
       className={styles.item}
       data-compact={compact || undefined}
+      data-testid={testId}
       onClick={onClick}
     >
       <span className={styles.itemIcon}>{icon}</span>

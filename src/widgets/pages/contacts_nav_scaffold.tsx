@@ -45,6 +45,7 @@ export function ContactsNavScaffold({
   strip,
   stripHeight = 0,
   banner,
+  backTestId = 'contacts-nav-back',
   children,
 }: {
   title: string;
@@ -69,6 +70,7 @@ export function ContactsNavScaffold({
   stripHeight?: number;
   /** Floats over the top of the page. */
   banner?: ReactNode;
+  backTestId?: string;
   children: ReactNode;
 }) {
   const page = usePage();
@@ -95,10 +97,10 @@ export function ContactsNavScaffold({
     if (!heading) return;
     const watch = new IntersectionObserver(
       // By its top: where the page is scaled, its bottom may still be a little below the bar, and nothing more is told.
-      ([entry]) =>
-        setHeadingGone(
-          entry !== undefined && !entry.isIntersecting && entry.boundingClientRect.top < barBottom,
-        ),
+      (changes) => {
+        const last = changes.at(-1);
+        setHeadingGone(!last?.isIntersecting && (last?.boundingClientRect.top ?? 0) < barBottom);
+      },
       { rootMargin: `${-barBottom}px 0px 0px` },
     );
     watch.observe(heading);
@@ -141,7 +143,7 @@ export function ContactsNavScaffold({
                 <KelvoGlassButton
                   label="返回"
                   icon={<KelvoLineIcon kind="back" size={22} />}
-                  data-testid="contacts-nav-back"
+                  data-testid={backTestId}
                   onClick={() => page.maybePop()}
                 />
               ))}

@@ -15,6 +15,8 @@ export function ContactsStateZone({
   action = '重试',
   busyAction = action,
   onRetry,
+  'data-testid': testId,
+  retryTestId,
 }: {
   icon?: ReactNode;
   title: string;
@@ -27,10 +29,17 @@ export function ContactsStateZone({
   busyAction?: string;
   /** When it fails, the zone just stays. */
   onRetry?: () => Promise<unknown>;
+  'data-testid'?: string;
+  retryTestId?: string;
 }) {
   return (
     <ArriveFade>
-      <div className={styles.zone} style={{ paddingTop: top }} role={failed ? 'alert' : 'status'}>
+      <div
+        className={styles.zone}
+        style={{ paddingTop: top }}
+        role={failed ? 'alert' : 'status'}
+        data-testid={testId}
+      >
         {icon && (
           <span className={styles.icon} data-failed={failed || undefined}>
             {icon}
@@ -38,7 +47,9 @@ export function ContactsStateZone({
         )}
         <div className={styles.title}>{title}</div>
         {text && <div className={styles.text}>{text}</div>}
-        {onRetry && <Retry label={action} busyLabel={busyAction} onRetry={onRetry} />}
+        {onRetry && (
+          <Retry label={action} busyLabel={busyAction} onRetry={onRetry} testId={retryTestId} />
+        )}
       </div>
     </ArriveFade>
   );
@@ -48,10 +59,12 @@ function Retry({
   label,
   busyLabel,
   onRetry,
+  testId,
 }: {
   label: string;
   busyLabel: string;
   onRetry: () => Promise<unknown>;
+  testId?: string;
 }) {
   const [running, setRunning] = useState(false);
   const busy = useBusyGrace(running);
@@ -64,7 +77,12 @@ function Retry({
   };
   return (
     <div className={styles.retry}>
-      <KelvoPillButton label={busy ? busyLabel : label} busy={busy} onClick={() => void retry()} />
+      <KelvoPillButton
+        label={busy ? busyLabel : label}
+        busy={busy}
+        data-testid={testId}
+        onClick={() => void retry()}
+      />
     </div>
   );
 }

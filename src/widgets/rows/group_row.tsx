@@ -43,6 +43,7 @@ interface GroupRowProps extends LeadProps, ValueProps, SwitchProps {
   chevronGap?: number;
   /** For every row of a section but the first. */
   topDivider?: boolean;
+  minHeight?: number;
   /** On wide screens: what it opens is shown beside it. */
   selected?: boolean;
   enabled?: boolean;
@@ -56,6 +57,7 @@ export function KelvoGroupRow({
   chevron = false,
   chevronGap = 12,
   topDivider = false,
+  minHeight,
   selected = false,
   enabled = true,
   onClick,
@@ -82,7 +84,7 @@ export function KelvoGroupRow({
         {destructive ? (
           <div className={styles.destructive}>{parts.title}</div>
         ) : (
-          <div className={styles.content}>
+          <div className={styles.content} style={{ minHeight }}>
             <Lead {...parts} />
             <Value {...parts} />
             <Switch {...parts} />

@@ -9,6 +9,7 @@ export function KelvoGroupSection({
   footer,
   below,
   animateText = false,
+  'data-testid': testId,
   children,
 }: {
   title?: string;
@@ -18,12 +19,13 @@ export function KelvoGroupSection({
   below?: ReactNode;
   /** Swaps the heading's texts when they change. */
   animateText?: boolean;
+  'data-testid'?: string;
   children: ReactNode;
 }) {
   const heading = useId();
   const text = (value: string) => (animateText ? <TextSwap text={value} /> : value);
   return (
-    <section className={styles.section} aria-labelledby={title && heading}>
+    <section className={styles.section} aria-labelledby={title && heading} data-testid={testId}>
       {title && (
         <div className={styles.heading}>
           <h2 id={heading} className={styles.title}>

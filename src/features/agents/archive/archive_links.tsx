@@ -74,6 +74,7 @@ function Link({
       icon={{ kind, background: 'var(--category-indigo)' }}
       chevron
       topDivider={divided}
+      minHeight={64}
     />
   );
 }

@@ -46,6 +46,7 @@ function AgentFormSheet({ agent }: { agent: AgentArchiveView | undefined }) {
   return (
     <FormSheet
       tall
+      padRoom={{ above: 60, below: 60 }}
       title={titleOf(agent)}
       submitLabel={agent ? '保存' : '创建'}
       busy={state.submitting}

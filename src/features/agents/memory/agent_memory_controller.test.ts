@@ -71,6 +71,19 @@ test('the next page follows, and what fails leaves the list as it is', async () 
   expect([shown(), pages.failure, pages.hasMore]).toEqual(['abc', undefined, false]);
 });
 
+test('a page without anything new leads on to the next one; one that leads back ends the list', async () => {
+  const { controller, asked, reply, shown } = open();
+  const { pages } = controller.shown.value;
+  await reply(0, page('a', '2'));
+  void pages.load();
+  await reply(1, page('a', '3'));
+  void pages.load();
+  await reply(2, page('b', '2'));
+  await pages.load();
+  expect([shown(), pages.hasMore]).toEqual(['ab', false]);
+  expect(asked.map(({ cursor }) => cursor)).toEqual([undefined, '2', '3']);
+});
+
 test('the list stays until that about somebody else is there; only the last choice counts', async () => {
   const { controller, asked, reply, shown } = open();
   await reply(0, page('ab'));

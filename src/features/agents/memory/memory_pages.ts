@@ -15,6 +15,7 @@ export class MemoryPages<T> extends ChangeNotifier {
   #items: readonly T[] = [];
   /** Before the first page there is no cursor either. */
   #cursor: string | undefined;
+  readonly #cursors = new Set<string>();
   #begun = false;
   #loading = false;
   #failure: string | undefined;
@@ -65,8 +66,10 @@ export class MemoryPages<T> extends ChangeNotifier {
     const known = new Set(this.#items.map(this.keyOf));
     const news = this.#source.itemsOf(answer).filter((item) => !known.has(this.keyOf(item)));
     this.#items = [...this.#items, ...news];
-    // Else a host that gives the same page again would be asked for ever.
-    this.#cursor = (news.length > 0 && answer.nextCursor) || undefined;
+    // Else a host that leads back to a page would be asked for ever.
+    const isNew = answer.nextCursor && !this.#cursors.has(answer.nextCursor);
+    this.#cursor = isNew ? answer.nextCursor : undefined;
+    if (this.#cursor) this.#cursors.add(this.#cursor);
     this.#begun = true;
     this.#failure = undefined;
   }

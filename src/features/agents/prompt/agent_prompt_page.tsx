@@ -81,6 +81,8 @@ export function AgentPromptPage({ cell }: AgentPageProps) {
               text="请检查网络后重试。"
               top={96}
               onRetry={() => controller.load()}
+              data-testid="prompt-error"
+              retryTestId="prompt-retry"
             />
           ) : (
             <Skeleton />
@@ -178,7 +180,7 @@ function Save({ controller }: { controller: AgentPromptController }) {
   return (
     <div className={styles.save}>
       <ExitHold value={isSaved || undefined} shape="chip">
-        {() => <SavedTag />}
+        {() => <SavedTag data-testid="prompt-saved" />}
       </ExitHold>
       {mode === 'edit' && !isSaved && (
         <KelvoGlassTextButton
@@ -209,6 +211,7 @@ function Preview({ controller, agentId }: { controller: AgentPromptController; a
           title="还没有角色设定"
           text="切到「编辑」写下它的角色、职责与说话风格——支持 Markdown，保存后自下次会话起生效。"
           top={96}
+          data-testid="prompt-empty"
         />
       )}
     </div>

@@ -48,6 +48,7 @@ export function PromptEditor({ controller }: { controller: AgentPromptController
         length={text.length}
         dirty={dirty}
         hasNothing={nothingToSave}
+        data-testid="prompt-meta"
       />
     </div>
   );

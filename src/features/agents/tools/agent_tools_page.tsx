@@ -23,7 +23,7 @@ export function AgentToolsPage({ cell }: AgentPageProps) {
   const controller = useTools(cell);
   const agent = useValue(cell);
   return (
-    <ContactsNavScaffold title="工具" titleAlways grouped>
+    <ContactsNavScaffold title="工具" titleAlways grouped backTestId="tools-back">
       <div className={styles.content}>
         <AgentPageHead agentId={cell.agentId} agent={agent} line="工具" />
         {agent ? (
@@ -67,6 +67,7 @@ function Tools({
         title="该 Agent 的工具由其宿主自管"
         text="它的宿主在接入时声明了自行管理工具集，启屿不代管其工具白名单，此处无可配置项。"
         top={56}
+        data-testid="tools-self"
       />
     );
   }
@@ -88,7 +89,8 @@ function Tools({
 /** It is on its way, or could not be loaded. */
 function NoAgent({ controller }: { controller: AgentToolsController }) {
   const missing = useValue(controller.missing);
-  if (missing === 'loading') return <AgentCardsSkeleton cards={[5, 3]} label="加载中" />;
+  if (missing === 'loading')
+    return <AgentCardsSkeleton cards={[5, 3]} label="加载中" data-testid="tools-skeleton" />;
   const offline = missing === 'offline';
   return (
     <ContactsStateZone
@@ -99,6 +101,8 @@ function NoAgent({ controller }: { controller: AgentToolsController }) {
       text={offline ? '无法连接服务器，请检查网络后重试。' : '请稍后重试。'}
       top={56}
       onRetry={() => controller.load()}
+      data-testid={offline ? 'tools-offline' : 'tools-fail'}
+      retryTestId="tools-retry"
     />
   );
 }

@@ -43,7 +43,9 @@ export function ToolRow({
               {(text) => (
                 <ArriveFade className={styles.busyNote}>
                   <KelvoSpinLoader size={14} />
-                  <span role="status">{text}</span>
+                  <span role="status" data-testid={`busy-${id}`}>
+                    {text}
+                  </span>
                 </ArriveFade>
               )}
             </ExitHold>

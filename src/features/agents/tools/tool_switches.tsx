@@ -37,7 +37,7 @@ export function ToolSwitches({
   return (
     <>
       <FoldReveal open={agent.allowedTools === undefined}>
-        <div className={styles.banner}>
+        <div className={styles.banner} data-testid="tools-banner">
           <span className={styles.info}>
             <KelvoLineIcon kind="alert" size={18} />
           </span>

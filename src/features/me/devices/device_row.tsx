@@ -32,14 +32,20 @@ export function DeviceRow({
         data-testid={`dv-row-${deviceId}`}
         onClick={() => void actions.open(device, row.current?.getBoundingClientRect())}
       >
-        <span className={styles.tile} {...(deleting && { role: 'img', 'aria-label': '正在删除…' })}>
+        <span
+          className={styles.tile}
+          {...(deleting && { role: 'img', 'aria-label': '正在删除…' })}
+          data-testid={`dv-tile-${deviceId}`}
+        >
           <PreserveSwitcher swapKey={spinning}>
             {spinning ? <KelvoSpinLoader size={16} /> : <KelvoLineIcon kind="monitor" size={18} />}
           </PreserveSwitcher>
         </span>
         <span className={styles.texts}>
-          <TextSwap text={DeviceTexts.nameOf(device)} className={styles.name} />
-          <span className={styles.status}>
+          <span className={styles.name} data-testid={`dv-name-${deviceId}`}>
+            <TextSwap text={DeviceTexts.nameOf(device)} />
+          </span>
+          <span className={styles.status} data-testid={`dv-status-${deviceId}`}>
             <span className={styles.dot} data-online={online || undefined} />
             <TextSwap text={DeviceTexts.statusOf(device)} className={styles.statusText} />
           </span>

@@ -70,6 +70,7 @@ function Devices({ list }: { list: DeviceList }) {
         icon={<KelvoLineIcon kind="drive" size={26} />}
         title="还没有设备"
         text="启动数字同事服务的设备会自动登记在这里，并显示各自的数据存储位置。"
+        data-testid="dv-empty"
       />
     );
   }
@@ -77,6 +78,7 @@ function Devices({ list }: { list: DeviceList }) {
     <>
       <ExitOut leaving={emptying} shape="fade" onGone={() => list.emptied()}>
         <KelvoGroupSection
+          data-testid="dv-list"
           title="设备"
           titleTrailing={count}
           animateText

@@ -115,12 +115,14 @@ export function useDeviceActions(list: DeviceList): DeviceActions {
               icon={<KelvoLineIcon kind="edit" size={20} />}
               label="改名…"
               compact={isPopover}
+              data-testid="dv-act-rename"
               onClick={() => page.pop(rename)}
             />
             <KelvoSheetItem
               icon={<KelvoLineIcon kind="trash" size={20} />}
               label="删除设备…"
               compact={isPopover}
+              data-testid="dv-act-delete"
               onClick={() => page.pop(remove)}
             />
           </>

@@ -58,7 +58,9 @@ export function MeUpdateRow({ center }: MeUpdateRowProps) {
           <ContentSwap swapKey={text.endsWith('%') ? 'percent' : text}>{text}</ContentSwap>
           {spinning && (
             <ArriveFade>
-              <KelvoSpinLoader size={14} />
+              <span data-testid="me-update-spin">
+                <KelvoSpinLoader size={14} />
+              </span>
             </ArriveFade>
           )}
         </span>

@@ -50,7 +50,9 @@ export function ModelGroups({
   if (models.phase === 'failed') {
     return (
       <Centred>
-        <KelvoLineIcon kind="alert" size={20} />
+        <span className={styles.alert}>
+          <KelvoLineIcon kind="alert" size={20} />
+        </span>
         {models.error}
       </Centred>
     );

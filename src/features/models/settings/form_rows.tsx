@@ -27,6 +27,7 @@ export function NavRow({
       {...row}
       title={label}
       value={<TextSwap text={value} className={styles.value} />}
+      valueWidthFactor={1}
       chevron
       chevronGap={6}
     />

@@ -21,7 +21,7 @@ import { type FieldProps, ModelNameCard, ModelSizeCard } from './model_form_fiel
 import * as ModelOptions from './model_options';
 import styles from './model_sheet.module.css';
 import { ModelSheetPage, type ModelSheetPageName } from './model_sheet_pages';
-import type { ModelsSheetResult } from './sheet_result';
+import { type ModelsSheetResult, modelsSheetIds } from './sheet_result';
 import { useDeleteQuestion } from './use_delete_question';
 
 /** Adds a model to a provider, or changes one. */
@@ -102,6 +102,7 @@ export function ModelSheet({
       actionLabel={model ? '保存' : '创建'}
       busy={form.busy}
       onAction={submit}
+      testIds={modelsSheetIds}
     >
       <p className={styles.provider}>{model ? provider.name : `添加到「${provider.name}」`}</p>
       <ModelNameCard

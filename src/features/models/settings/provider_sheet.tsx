@@ -13,7 +13,7 @@ import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { AdvancedRows, SwitchRow } from './form_rows';
 import * as ProviderForm from './provider_form';
 import { secretField } from './secret_field';
-import type { ModelsSheetResult } from './sheet_result';
+import { type ModelsSheetResult, modelsSheetIds } from './sheet_result';
 import { useDeleteQuestion } from './use_delete_question';
 
 /** Connects a provider of models, or changes one. */
@@ -79,6 +79,7 @@ export function ProviderSheet({
       actionLabel={provider ? '保存' : '创建'}
       busy={form.busy}
       onAction={submit}
+      testIds={modelsSheetIds}
     >
       <MeSheetGroup
         rows={[

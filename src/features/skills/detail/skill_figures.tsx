@@ -30,6 +30,7 @@ export function SkillFigures({
         <Figure
           label="最近使用"
           value={used ? formatDateTime(used.lastReadAtMs) : '—'}
+          isLong={used !== undefined}
           caption={used ? (used.lastAgentName ?? used.lastAgentId) : ''}
         />
       </dl>
@@ -37,11 +38,21 @@ export function SkillFigures({
   );
 }
 
-function Figure({ label, value, caption }: { label: string; value: string; caption: string }) {
+function Figure({
+  label,
+  value,
+  caption,
+  isLong = false,
+}: {
+  label: string;
+  value: string;
+  caption: string;
+  isLong?: boolean;
+}) {
   return (
     <div className={styles.figure}>
       <dt>{label}</dt>
-      <dd className={styles.value}>
+      <dd className={styles.value} data-long={isLong || undefined}>
         {inOrder(value.split(' '), (word, index) => (
           <>
             {index > 0 && ' '}

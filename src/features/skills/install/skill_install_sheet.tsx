@@ -60,6 +60,7 @@ export function SkillInstallSheet({ page }: { page: PageEntry<string> }) {
       actionLabel="安装"
       busy={form.busy}
       onAction={install}
+      testIds={{ close: 'skill-install-close', action: 'skill-install-go' }}
     >
       <MeSheetGroup
         rows={[<ZipRow key="zip" zip={zip} busy={form.busy} onPick={pick} />]}
@@ -80,6 +81,7 @@ export function SkillInstallSheet({ page }: { page: PageEntry<string> }) {
         ]}
         foot={note}
         error={form.problem?.text}
+        errorTestId="skill-install-fail"
       />
     </MeSheetFrame>
   );

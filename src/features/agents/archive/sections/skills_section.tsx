@@ -66,7 +66,11 @@ function MoreSkills({ sections: { skills } }: { sections: AgentArchiveSectionsCo
     setFailed(false);
     void more();
   };
-  return <MoreTail loaded={cursor} failed={failed} onMore={() => void more()} onRetry={retry} />;
+  return (
+    <div data-testid="skills-tail">
+      <MoreTail loaded={cursor} failed={failed} onMore={() => void more()} onRetry={retry} />
+    </div>
+  );
 }
 
 function SkillRow({ entry }: { entry: EffectiveSkill }) {

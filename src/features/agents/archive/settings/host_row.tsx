@@ -25,16 +25,12 @@ export function HostRow({ controller, agent }: SettingProps) {
       <KelvoGroupRow
         title="宿主设备"
         value={
-          id && label ? (
-            <SettingValue
-              swapKey={`${id}|${online}`}
-              slow={moving || loading}
-              value={label}
-              detail={<OnlineDetail online={online} />}
-            />
-          ) : (
-            '未绑定设备'
-          )
+          <SettingValue
+            swapKey={`${id}|${online}`}
+            slow={moving || loading}
+            value={label || '未绑定设备'}
+            detail={id && <OnlineDetail online={online} />}
+          />
         }
         valueMuted={!id}
         topDivider

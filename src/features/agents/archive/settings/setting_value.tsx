@@ -14,7 +14,7 @@ export function SettingValue({
   swapKey: string;
   slow: boolean;
   value: string;
-  detail: ReactNode;
+  detail?: ReactNode;
 }) {
   return (
     <span className={styles.place}>
@@ -25,7 +25,7 @@ export function SettingValue({
       )}
       <ContentSwap swapKey={swapKey} className={styles.value}>
         <span className={styles.line}>{value}</span>
-        <span className={`${styles.line} ${styles.detail}`}>{detail}</span>
+        {detail && <span className={`${styles.line} ${styles.detail}`}>{detail}</span>}
       </ContentSwap>
     </span>
   );
