@@ -101,6 +101,7 @@ test('a visitor asks for the friendship of somebody else’s agent, and can chan
   faults.clear();
   await page.getByRole('button', { name: '重试' }).tap();
   await page.getByRole('button', { name: '加为好友' }).tap();
+  await page.getByText('好友申请已发送，等待其所属人审批').waitFor();
   await page.getByText('等待其所属人审批', { exact: true }).waitFor();
   expect(await page.getByRole('switch').count()).toBe(0);
   expect(await page.getByRole('button', { name: /编辑|宿主设备|思考等级/ }).count()).toBe(0);

@@ -2,7 +2,7 @@ import { useIsShown } from '../../core/use_is_shown';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import { useRootStack } from '../../motion/pages/page_context';
-import { useToast } from '../../widgets/overlays/overlay_context';
+import { useReports } from '../../widgets/overlays/use_reports';
 import { AvatarCropError } from './crop_error';
 import type { AvatarShape } from './crop_geometry';
 
@@ -26,20 +26,17 @@ function useAvatarCrop(): (picture: Blob, shape: AvatarShape) => Promise<Blob | 
 export function usePickAndCrop() {
   const gateway = useProvider(DataProviders.mediaCaptureGateway);
   const crop = useAvatarCrop();
-  const toast = useToast();
+  const reports = useReports();
   const isShown = useIsShown();
   return async (shape: AvatarShape, { camera = false } = {}): Promise<Blob | undefined> => {
-    const fail = (text: string) => {
-      if (isShown()) toast.show('alert', text, { failed: true });
-    };
     const { file: picked, error } = await gateway.pickImage(camera);
-    if (error !== undefined) fail(error);
+    if (error !== undefined) reports.failed(error);
     if (!picked || !isShown()) return undefined;
     try {
       return await crop(picked.file, shape);
     } catch (failure) {
       if (!(failure instanceof AvatarCropError)) throw failure;
-      fail(failure.message);
+      reports.failed(failure.message);
       return undefined;
     }
   };

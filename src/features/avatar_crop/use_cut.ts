@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useIsShown } from '../../core/use_is_shown';
 import { usePopGuard } from '../../motion/pages/page_context';
 import type { PageEntry } from '../../motion/pages/page_stack';
-import { useToast } from '../../widgets/overlays/overlay_context';
+import { useReports } from '../../widgets/overlays/use_reports';
 import type { CropHand } from './crop_hand';
 import { type CropPicture, cutOut, exportFailed } from './crop_picture';
 
@@ -10,7 +10,7 @@ import { type CropPicture, cutOut, exportFailed } from './crop_picture';
 export function useCut(page: PageEntry<Blob>, picture: CropPicture, hand: CropHand) {
   const [busy, setBusy] = useState(false);
   const isShown = useIsShown();
-  const toast = useToast();
+  const reports = useReports();
   usePopGuard(!busy);
   const cut = async (side?: number) => {
     if (busy) return;
@@ -21,7 +21,7 @@ export function useCut(page: PageEntry<Blob>, picture: CropPicture, hand: CropHa
     } catch {
       if (!isShown()) return;
       setBusy(false);
-      toast.show('alert', exportFailed, { failed: true });
+      reports.failed(exportFailed);
     }
   };
   return { busy, cut: (side?: number) => void cut(side) };

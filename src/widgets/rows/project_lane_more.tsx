@@ -1,16 +1,15 @@
-import { useIsShown } from '../../core/use_is_shown';
 import { useBusyGrace } from '../../motion/busy_grace';
 import { BusyLabel } from '../../motion/busy_label';
 import { Pressable } from '../../motion/pressable';
 import { KelvoSpinLoader } from '../loaders/spin_loader';
-import { useToast } from '../overlays/overlay_context';
+import { useReports } from '../overlays/use_reports';
 import styles from './project_lane_more.module.css';
 
 /** Tells the member that the next page of a list did not come. */
 export function useReportMoreFail(): (text?: string) => void {
-  const toast = useToast();
+  const reports = useReports();
   return (text = '没有取到更多任务，请检查网络后重试') => {
-    toast.show('alert', text, { failed: true });
+    reports.failed(text);
   };
 }
 
@@ -31,10 +30,9 @@ export function ProjectLaneMore({
   'data-testid'?: string;
 }) {
   const reportFail = useReportMoreFail();
-  const isShown = useIsShown();
   const spins = useBusyGrace(busy);
   const load = async () => {
-    if (!(await onMore()) && isShown()) reportFail(failText);
+    if (!(await onMore())) reportFail(failText);
   };
   return (
     <Pressable

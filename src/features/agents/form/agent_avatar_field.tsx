@@ -5,7 +5,7 @@ import { Pressable } from '../../../motion/pressable';
 import type { AgentArchiveView } from '../../../protocol/agent_archive';
 import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { usePickAndCrop } from '../../avatar_crop/open';
 import { AgentBusyVeil } from '../agent_busy_veil';
 import styles from './agent_avatar_field.module.css';
@@ -25,7 +25,7 @@ export function AgentAvatarField({
 }) {
   const { avatar, chosenPicture, uploading } = state;
   const pickAndCrop = usePickAndCrop();
-  const toast = useToast();
+  const reports = useReports();
   const isShown = useIsShown();
   const busy = useBusyGrace(uploading);
   const change = async () => {
@@ -33,7 +33,7 @@ export function AgentAvatarField({
     const picture = await pickAndCrop('square');
     if (!picture || !isShown()) return;
     const failure = await form.uploadAvatar(picture);
-    if (failure && isShown()) toast.show('alert', failure, { failed: true });
+    if (failure) reports.failed(failure);
   };
   const label = agent || avatar || chosenPicture ? '更换头像…' : '上传头像（可选）…';
   return (

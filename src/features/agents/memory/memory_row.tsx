@@ -8,7 +8,7 @@ import { RowCollapse } from '../../../motion/list/row_collapse';
 import type { MemoryEntryView } from '../../../protocol/memory';
 import type { KelvoLineIconKind } from '../../../widgets/icons/line_icon';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
 import { ProjectSwipeRow } from '../../../widgets/rows/project_swipe_row';
 import { type AgentMemoryController, labelOf } from './agent_memory_controller';
@@ -40,7 +40,7 @@ export function MemoryRow({
   const { deleted } = controller;
   const isDeleted = useRead(deleted, (deleted) => deleted.value.has(id));
   const overlays = useOverlays();
-  const toast = useToast();
+  const reports = useReports();
   const isShown = useIsShown();
   const forget = async () => {
     const agreed = await overlays.confirmDanger({
@@ -50,7 +50,7 @@ export function MemoryRow({
     });
     const failure = agreed && isShown() ? await controller.delete(id) : undefined;
     if (openRow.value === id) openRow.value = undefined;
-    if (failure && isShown()) toast.show('alert', failure, { failed: true });
+    if (failure) reports.failed(failure);
   };
   const row = (
     <ProjectSwipeRow

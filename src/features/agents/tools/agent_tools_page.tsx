@@ -1,12 +1,11 @@
 import { useEffect } from 'react';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useOwned } from '../../../core/use_owned';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { type AgentArchiveView, toolSelfManaged } from '../../../protocol/agent_archive';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { AgentCardsSkeleton } from '../agent_cards_skeleton';
@@ -58,8 +57,7 @@ function Tools({
   controller: AgentToolsController;
   agent: AgentArchiveView;
 }) {
-  const toast = useToast();
-  const isShown = useIsShown();
+  const reports = useReports();
   if (toolSelfManaged(agent)) {
     return (
       <ContactsStateZone
@@ -73,9 +71,8 @@ function Tools({
   }
   const toggle = async (group: AgentToolGroup) => {
     const outcome = await controller.toggle(group);
-    if (!outcome || !isShown()) return;
-    const { message, failed } = outcome;
-    toast.show(failed ? 'alert' : 'ok', message, { failed });
+    if (outcome?.failed) reports.failed(outcome.message);
+    else if (outcome) reports.done(outcome.message);
   };
   return (
     <ToolSwitches

@@ -4,7 +4,7 @@ import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { useBusyGrace } from '../../../motion/busy_grace';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import * as ChatListProviders from '../../chat_list/chat_list_providers';
@@ -64,7 +64,7 @@ export function ChatDetailSwitches({
 
 /** Runs one action after the other, and tells which one takes long. A failure is told to the member. */
 function useOneAtATime() {
-  const toast = useToast();
+  const reports = useReports();
   const isShown = useIsShown();
   const isRunning = useRef(false);
   const [running, setRunning] = useState<SwitchKind>();
@@ -77,7 +77,7 @@ function useOneAtATime() {
     isRunning.current = false;
     if (!isShown()) return;
     setRunning(undefined);
-    if (!hasWorked) toast.show('alert', '操作失败，请稍后重试', { failed: true });
+    if (!hasWorked) reports.failed('操作失败，请稍后重试');
   };
   return { busyKind: isSlow ? running : undefined, run };
 }

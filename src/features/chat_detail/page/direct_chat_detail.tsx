@@ -1,10 +1,9 @@
 import { useRef } from 'react';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { usePageStack } from '../../../motion/pages/page_context';
-import { useToast } from '../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
@@ -75,20 +74,19 @@ function ModelRow({
 }) {
   const row = useRef<HTMLDivElement>(null);
   const pickModel = useModelPicker();
-  const toast = useToast();
-  const isShown = useIsShown();
+  const reports = useReports();
   const { pad } = useOverlayFrame();
   const choose = async () => {
     const anchor = pad ? row.current?.getBoundingClientRect() : undefined;
     const picked = await pickModel({ agentId, current: model, anchor });
     if (!picked) return;
     const { agent, name } = picked;
-    if (isShown()) toast.show('ok', `已切换到 ${agent.modelName || name}`);
+    reports.done(`已切换到 ${agent.modelName || name}`);
     setTimeout(() => controller.applyModelUpdate(agent), modelDelay);
   };
   const onClick = () => {
     // The code could not be loaded.
-    choose().catch(() => toast.show('alert', KelvoApiError.noReply().error, { failed: true }));
+    choose().catch(() => reports.failed(KelvoApiError.noReply().error));
   };
   const content = (
     <div ref={row}>

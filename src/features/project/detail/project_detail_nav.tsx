@@ -6,7 +6,7 @@ import { useMuted } from '../../../motion/motion_scope';
 import { usePage, useRootStack } from '../../../motion/pages/page_context';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { openProjectForm } from '../form/open_project_form';
 import { NewTaskButton } from '../new_task/new_task_button';
 import type { ProjectDetailController } from './project_detail_controller';
@@ -31,7 +31,7 @@ export function ProjectNavButtons({ controller }: { controller: ProjectDetailCon
   const { projectId, repository } = controller;
   const { govern } = useValue(controller.access);
   const root = useRootStack();
-  const toast = useToast();
+  const reports = useReports();
   const isShown = useIsShown();
   const covered = useMuted();
   const isEditing = useRef(false);
@@ -43,7 +43,7 @@ export function ProjectNavButtons({ controller }: { controller: ProjectDetailCon
       // Not over what the member has opened meanwhile.
       if (isShown() && !covered.value) await openProjectForm(root, project);
     } catch (error) {
-      toast.show('alert', apiMessage(error) ?? refreshFailText, { failed: true });
+      reports.failed(apiMessage(error) ?? refreshFailText);
     }
     isEditing.current = false;
   };

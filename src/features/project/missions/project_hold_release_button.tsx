@@ -4,7 +4,7 @@ import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import type { ProjectTaskReleaseResult } from '../../../protocol/project_task';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import * as ProjectHoldText from '../rules/project_hold_text';
 import { TaskActRow } from '../task/sections/task_act_row';
 import { ActPill } from './act_pill';
@@ -27,19 +27,19 @@ export function ProjectHoldReleaseButton({
   const [busy, setBusy] = useState(false);
   const spins = useBusyGrace(busy);
   const isShown = useIsShown();
-  const toast = useToast();
+  const reports = useReports();
   const release = async () => {
     if (busy) return;
     setBusy(true);
     try {
       const { releasedDownstream } = await onRelease();
       // The button may have gone with the hold. If not, it stays busy until it does.
-      toast.show('ok', ProjectHoldText.releasedToast(releasedDownstream, titleOf));
+      reports.done(ProjectHoldText.releasedToast(releasedDownstream, titleOf));
     } catch (error) {
       if (!isShown()) return;
       setBusy(false);
       const { isGone, text } = releaseFailOf(error);
-      toast.show('alert', text, { failed: true });
+      reports.failed(text);
       if (isGone) onGone();
     }
   };

@@ -4,7 +4,7 @@ import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { useIsShown } from '../../../core/use_is_shown';
 import { retryAfterOf } from '../../../data/api/mission_api';
 import type { MissionWrapupInfo } from '../../../protocol/mission';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { useReached } from '../clock/use_elapsed';
 import { useWorkClock } from '../clock/use_work_clock';
 import * as ProjectFlowText from '../rules/project_flow_text';
@@ -23,7 +23,7 @@ export function ProjectNudgeButton({
   onNudge: () => Promise<unknown>;
 }) {
   const clock = useWorkClock();
-  const toast = useToast();
+  const reports = useReports();
   const isShown = useIsShown();
   const [now] = useState(() => clock.nowMs());
   const [isSending, setSending] = useState(false);
@@ -45,8 +45,8 @@ export function ProjectNudgeButton({
         ? ProjectFlowText.nudgeBlockedUntil(error, sentAt)
         : sentAt + ProjectFlowText.nudgePause,
     );
-    if (error) toast.show('alert', failText(error), { failed: true });
-    else toast.show('ok', `已催${coordinatorName}收口`);
+    if (error) reports.failed(failText(error));
+    else reports.done(`已催${coordinatorName}收口`);
   };
   return (
     <ActPill

@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import { KeyboardRoom } from '../../../widgets/keyboard/keyboard_room';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import type { ProjectTabSlot } from '../detail/project_tab_slot';
 import type { ProjectPerson } from '../people/project_people';
 import type { NeedsMeQueue } from './needs_me_queue';
@@ -25,13 +25,11 @@ export function ProjectNeedsMeGroup({
   onOpen: (taskId: string) => void;
 }) {
   const items = useValue(queue.items);
-  const { toast } = useOverlayHost();
-  const isShown = useIsShown();
+  const reports = useReports();
   const makeRoom = useKeyboardRoom(slot);
   const send = async (taskId: string) => {
     const isOut = await queue.send(taskId);
-    if (isOut === false && isShown())
-      toast.show('alert', '没能发出回答，请检查网络后重试', { failed: true });
+    if (isOut === false) reports.failed('没能发出回答，请检查网络后重试');
   };
   return items.map((item) => {
     const { ask, route, isBorn, isLeaving } = item;

@@ -9,13 +9,13 @@ import { useRootStack } from '../../../motion/pages/page_context';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 
 /** Opens the sheet for a new task, once what it offers to choose from is there. */
 export function NewTaskButton({ projectId }: { projectId: string }) {
   const repository = useProvider(projectRepository);
   const stack = useRootStack();
-  const toast = useToast();
+  const reports = useReports();
   const isShown = useIsShown();
   const covered = useMuted();
   const [busy, setBusy] = useState(false);
@@ -30,8 +30,7 @@ export function NewTaskButton({ projectId }: { projectId: string }) {
       // Not over what the member has opened meanwhile.
       if (isShown() && !covered.value) stack.open(newTaskRoute({ projectId, openTasks }));
     } catch (error) {
-      if (!isShown()) return;
-      toast.show('alert', apiMessage(error) ?? '没能载入项目，请检查网络后重试', { failed: true });
+      reports.failed(apiMessage(error) ?? '没能载入项目，请检查网络后重试');
     } finally {
       setBusy(false);
     }

@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import { usePageStack } from '../../../motion/pages/page_context';
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { projectOpener } from '../project_opener';
 import * as TaskActRule from './act/task_act_rule';
 import { TaskNotesSection } from './act/task_notes_section';
@@ -97,10 +97,10 @@ function Spent({ controller, task }: TaskPlaceProps) {
 
 function DepsPlace({ controller, task, onOpen }: TaskPlaceProps) {
   const people = useTaskPeople(controller);
-  const toast = useToast();
+  const reports = useReports();
   const open = ({ taskId, canOpen }: TaskDep) => {
     if (canOpen) onOpen(taskId);
-    else toast.show('alert', '上游任务不存在或已不可见', { failed: true });
+    else reports.failed('上游任务不存在或已不可见');
   };
   return (
     <TaskPlace shows={depsOf(task, people)}>

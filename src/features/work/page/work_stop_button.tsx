@@ -9,7 +9,7 @@ import { useChanges } from '../../../motion/use_changes';
 import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import type { WorkStatusController, WorkStopState } from '../model/work_status_controller';
 import { StopGlyph } from '../rows/stop_glyph';
 import styles from './work_stop_button.module.css';
@@ -31,7 +31,7 @@ export function WorkStopButton({ work }: { work: WorkStatusController }) {
 
 function StopCapsule({ work, state }: { work: WorkStatusController; state: WorkStopState }) {
   const overlays = useOverlays();
-  const toast = useToast();
+  const reports = useReports();
   const isPending = state === 'pending';
   const isSlow = useBusyGrace(isPending);
   const isShown = useIsShown();
@@ -43,7 +43,7 @@ function StopCapsule({ work, state }: { work: WorkStatusController; state: WorkS
     });
     // What the member wanted to stop may have ended meanwhile.
     const failure = isSure && isShown() && (await work.stop());
-    if (failure) toast.show('alert', failure, { failed: true });
+    if (failure) reports.failed(failure);
   };
   return (
     <Pressable

@@ -8,7 +8,7 @@ import { Pressable } from '../../../motion/pressable';
 import { useChanges } from '../../../motion/use_changes';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { exportArtifact } from '../model/artifact_file';
 import type { ObserveArtifactVm } from '../model/observe_rows';
 import styles from './artifact_row.module.css';
@@ -36,7 +36,7 @@ type Phase = 'ready' | 'running' | 'done';
 function DownloadButton({ artifact }: { artifact: ObserveArtifactVm }) {
   const client = useProvider(DataProviders.restClient);
   const cache = useProvider(DataProviders.attachmentCache);
-  const toast = useToast();
+  const reports = useReports();
   const [phase, setPhase] = useState<Phase>('ready');
   useEffect(() => {
     if (phase !== 'done') return;
@@ -47,7 +47,7 @@ function DownloadButton({ artifact }: { artifact: ObserveArtifactVm }) {
     setPhase('running');
     const result = await exportArtifact(artifact, { client, cache });
     setPhase(result.ok ? 'done' : 'ready');
-    if (!result.ok) toast.show('alert', result.message, { failed: true });
+    if (!result.ok) reports.failed(result.message);
   };
   return (
     <Pressable

@@ -1,7 +1,7 @@
 import { useIsShown } from '../../../../core/use_is_shown';
 import { useProvider } from '../../../../core/use_provider';
 import * as DataProviders from '../../../../data/data_providers';
-import { useToast } from '../../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../../widgets/overlays/use_reports';
 import * as ProjectMissionCancel from '../project_mission_cancel';
 import { useConfirmMissionCancel } from '../project_mission_confirm';
 import type { MissionDetailController } from './mission_detail_controller';
@@ -17,11 +17,11 @@ export function useMissionActs(controller: MissionDetailController): MissionActs
   const { projectId, missionId, repository, detail, cancelling, swarmAsked } = controller;
   const news = useProvider(DataProviders.projectNews);
   const confirm = useConfirmMissionCancel();
-  const toast = useToast();
+  const reports = useReports();
   const isShown = useIsShown();
   /** The mission is not what it was: whoever else shows it should know too. */
   const tellFailure = ({ text, refresh }: ProjectMissionCancel.MissionCancelFail) => {
-    toast.show('alert', text, { failed: true });
+    reports.failed(text);
     if (refresh) news.enqueue(projectId, 'mission_changed');
   };
   const isActive = () => detail.value?.mission.status === 'active';
@@ -36,7 +36,7 @@ export function useMissionActs(controller: MissionDetailController): MissionActs
         .then(() => undefined, ProjectMissionCancel.cancelFail);
       if (!isShown()) return;
       if (fail) tellFailure(fail);
-      else toast.show('ok', 'Mission 已取消，未完成任务已一并取消');
+      else reports.done('Mission 已取消，未完成任务已一并取消');
       if (!fail || fail.refresh) await controller.reload();
       // Else the button is about to leave, and stays locked until then.
       if (isActive()) cancelling.value = false;

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { useIsShown } from '../../../../core/use_is_shown';
 import { useProvider } from '../../../../core/use_provider';
 import { useValue } from '../../../../core/use_value';
 import { useBusyGrace } from '../../../../motion/busy_grace';
@@ -8,7 +7,7 @@ import { Pressable } from '../../../../motion/pressable';
 import { ArrivalGate } from '../../../../motion/settle_in';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../../widgets/loaders/spin_loader';
-import { useToast } from '../../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../../widgets/overlays/use_reports';
 import { KelvoGroupDivided } from '../../../../widgets/rows/group_divided';
 import { KelvoGroupSection } from '../../../../widgets/rows/group_section';
 import { PersonPicture } from '../../cards/person_picture';
@@ -154,12 +153,10 @@ function NoteState({ item, people, onRetry }: NoteProps) {
 }
 
 function OlderRow({ notes, count }: { notes: ProjectTaskNotes; count: number }) {
-  const toast = useToast();
-  const isShown = useIsShown();
+  const reports = useReports();
   const spins = useBusyGrace(useValue(notes.loadingOlder));
   const load = async () => {
-    if ((await notes.loadOlder()) || !isShown()) return;
-    toast.show('alert', '没能取到更早的补的话，请稍后再点', { failed: true });
+    if (!(await notes.loadOlder())) reports.failed('没能取到更早的补的话，请稍后再点');
   };
   return (
     <Pressable
