@@ -9,7 +9,8 @@ export interface Arrival {
   readonly count: number;
 }
 
-const alone: Arrival = { index: 0, count: 1 };
+/** Of a row that comes by itself. */
+export const alone: Arrival = { index: 0, count: 1 };
 
 /** Lets a row rise into place when it is first shown; rows that arrive together start one after another. */
 export function SettleIn({

@@ -1,10 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useValue } from '../../core/use_value';
 import { useBusyGrace } from '../../motion/busy_grace';
 import { BusyLabel } from '../../motion/busy_label';
-import { useMotionReduce } from '../../motion/motion_scope';
 import { Pressable } from '../../motion/pressable';
-import { KelvoLineIcon } from '../../widgets/icons/line_icon';
+import { ClearButton } from '../../widgets/controls/clear_button';
+import { useLateFocus } from '../../widgets/keyboard/use_late_focus';
 import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
 import { useProfileCard } from './profile_card_context';
 import type { ProfileHumanData } from './profile_controller';
@@ -20,15 +20,7 @@ export function RemarkPage({ data: { user, remark = '' } }: { data: ProfileHuman
   const saving = useValue(card.saving);
   const [text, setText] = useState(remark);
   const field = useRef<HTMLInputElement>(null);
-  const reduce = useMotionReduce();
-  useEffect(() => {
-    // The keyboard waits until the page stands.
-    const timer = setTimeout(
-      () => field.current?.focus({ preventScroll: true }),
-      reduce ? 60 : 320,
-    );
-    return () => clearTimeout(timer);
-  }, [reduce]);
+  useLateFocus(field);
   return (
     <form
       className={styles.page}
@@ -51,21 +43,7 @@ export function RemarkPage({ data: { user, remark = '' } }: { data: ProfileHuman
               value={text}
               onChange={({ target }) => setText(target.value)}
             />
-            {text && (
-              <Pressable
-                kind="text"
-                className={styles.clear}
-                aria-label="清除"
-                onClick={() => {
-                  setText('');
-                  field.current?.focus();
-                }}
-              >
-                <span>
-                  <KelvoLineIcon kind="x" size={11} />
-                </span>
-              </Pressable>
-            )}
+            {text && <ClearButton field={field} onClear={() => setText('')} />}
           </div>
         </ProfileGroup>
       </div>

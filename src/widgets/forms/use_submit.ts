@@ -18,6 +18,22 @@ export function useSubmit<Field extends string>(fields: Fields<Field>) {
   return {
     busy,
     problem,
+    /** For the row of one of the texts in `entered`. */
+    rowOf<Name extends string, Entered extends Readonly<Record<Name, string>>>(
+      name: Name,
+      entered: Entered,
+      onEntered: (entered: Entered) => void,
+    ) {
+      return {
+        flagged: (problem?.field as string) === name,
+        readOnly: busy,
+        value: entered[name] as string,
+        onValue: (value: string) => {
+          onEntered({ ...entered, [name]: value });
+          setProblem(undefined);
+        },
+      };
+    },
     /** The member has changed something. */
     edited: () => setProblem(undefined),
     refuse(found: FieldProblem<Field>) {

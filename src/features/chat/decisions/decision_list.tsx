@@ -7,15 +7,13 @@ import { useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { PopScale } from '../../../motion/pop_scale';
 import { Pressable } from '../../../motion/pressable';
-import { ArrivalGate } from '../../../motion/settle_in';
+import { ArrivalGate, alone } from '../../../motion/settle_in';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import styles from './decision_list.module.css';
 import { DecisionRow } from './decision_row';
 import type { DecisionSheetState } from './decision_sheet_state';
-
-const alone = { index: 0, count: 1 };
 
 export function DecisionList({
   sheet,

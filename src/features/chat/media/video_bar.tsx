@@ -3,6 +3,7 @@ import { useRead } from '../../../core/use_value';
 import { Pressable } from '../../../motion/pressable';
 import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
+import { playTime } from '../model/chat_format_util';
 import styles from './video_bar.module.css';
 import type { VideoControls } from './video_controls';
 import { watchScrub } from './watch_scrub';
@@ -94,7 +95,7 @@ function VideoScrubber({
       aria-valuemin={0}
       aria-valuemax={length}
       aria-valuenow={seconds}
-      aria-valuetext={clock(seconds * 1000)}
+      aria-valuetext={playTime(seconds * 1000)}
     >
       <div className={styles.track} />
     </div>
@@ -104,7 +105,7 @@ function VideoScrubber({
 function VideoTimes({ controls, maxWidth }: { controls: VideoControls; maxWidth?: number }) {
   const text = useRead(
     controls,
-    (controls) => `${clock(controls.position)} / ${clock(controls.duration)}`,
+    (controls) => `${playTime(controls.position)} / ${playTime(controls.duration)}`,
   );
   // All digits are as wide, and the signs between them as narrow.
   const widthAt12 = 5.9 * text.length;
@@ -114,10 +115,4 @@ function VideoTimes({ controls, maxWidth }: { controls: VideoControls; maxWidth?
       {text}
     </span>
   );
-}
-
-/** Minutes and seconds; hours count as minutes. */
-function clock(ms: number): string {
-  const seconds = Math.floor(ms / 1000);
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }

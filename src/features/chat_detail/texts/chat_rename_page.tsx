@@ -1,12 +1,11 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { apiMessage } from '../../../core/fail_text';
 import { firstUnits } from '../../../core/first_units';
 import { useIsShown } from '../../../core/use_is_shown';
-import { useMotionReduce } from '../../../motion/motion_scope';
 import { usePage } from '../../../motion/pages/page_context';
-import { Pressable } from '../../../motion/pressable';
+import { ClearButton } from '../../../widgets/controls/clear_button';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
-import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { useLateFocus } from '../../../widgets/keyboard/use_late_focus';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
@@ -33,13 +32,7 @@ export function ChatRenamePage({
   const [saving, setSaving] = useState(false);
   const name = text.trim();
   const canSubmit = name !== '' && name !== initialName;
-  const reduce = useMotionReduce();
-  useEffect(() => {
-    // The keyboard waits until the page stands.
-    const focus = () => field.current?.focus({ preventScroll: true });
-    const timer = setTimeout(focus, reduce ? 60 : 320);
-    return () => clearTimeout(timer);
-  }, [reduce]);
+  useLateFocus(field);
 
   const submit = async () => {
     if (saving || !canSubmit) return;
@@ -97,21 +90,12 @@ export function ChatRenamePage({
               data-testid="rename-input"
             />
             {text && (
-              <Pressable
-                kind="text"
-                className={styles.clear}
-                aria-label="清除"
+              <ClearButton
+                field={field}
                 disabled={saving}
-                onClick={() => {
-                  setText('');
-                  field.current?.focus();
-                }}
+                onClear={() => setText('')}
                 data-testid="rename-clear"
-              >
-                <span>
-                  <KelvoLineIcon kind="x" size={11} />
-                </span>
-              </Pressable>
+              />
             )}
           </div>
         </KelvoGroupSection>

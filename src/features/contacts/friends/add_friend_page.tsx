@@ -1,11 +1,13 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { Pressable } from '../../../motion/pressable';
 import { StaleDim } from '../../../motion/stale_dim';
+import { ClearButton } from '../../../widgets/controls/clear_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { useLateFocus } from '../../../widgets/keyboard/use_late_focus';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { AccountSearch, accountOf } from './account_search';
@@ -43,11 +45,7 @@ function SearchBar({
   onSearch: (text: string) => void;
 }) {
   const [text, setText] = useState('');
-  useEffect(() => {
-    // The keyboard waits until the page stands.
-    const timer = setTimeout(() => field.current?.focus({ preventScroll: true }), 320);
-    return () => clearTimeout(timer);
-  }, [field]);
+  useLateFocus(field);
   return (
     <search>
       <form
@@ -74,21 +72,7 @@ function SearchBar({
             value={text}
             onChange={({ target }) => setText(target.value)}
           />
-          {text && (
-            <Pressable
-              kind="text"
-              className={styles.clear}
-              aria-label="清除"
-              onClick={() => {
-                setText('');
-                field.current?.focus();
-              }}
-            >
-              <span>
-                <KelvoLineIcon kind="x" size={11} />
-              </span>
-            </Pressable>
-          )}
+          {text && <ClearButton field={field} onClear={() => setText('')} />}
         </div>
         <Pressable
           kind="text"

@@ -36,13 +36,7 @@ export function MePasswordSheet({
     );
   };
   const rowOf = (field: PasswordField) => ({
-    flagged: form.problem?.field === field,
-    readOnly: form.busy,
-    value: entered[field],
-    onValue: (value: string) => {
-      setEntered({ ...entered, [field]: value });
-      form.edited();
-    },
+    ...form.rowOf(field, entered, setEntered),
     secret: true,
     'data-testid': `me-pwd-${field}`,
   });

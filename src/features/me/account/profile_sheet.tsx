@@ -48,13 +48,7 @@ export function MeProfileSheet({
     );
   };
   const rowOf = (field: ProfileField) => ({
-    flagged: form.problem?.field === field,
-    readOnly: form.busy,
-    value: entered[field],
-    onValue: (value: string) => {
-      setTyped({ ...typed, [field]: value });
-      form.edited();
-    },
+    ...form.rowOf(field, entered, (next) => setTyped({ ...typed, [field]: next[field] })),
     autoComplete: 'off',
   });
   const signatureHint =

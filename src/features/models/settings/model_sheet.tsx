@@ -82,13 +82,7 @@ export function ModelSheet({
     );
   };
   const fieldOf: FieldProps = (field) => ({
-    flagged: form.problem?.field === field,
-    readOnly: form.busy,
-    value: entered[field],
-    onValue: (value) => {
-      setEntered({ ...entered, [field]: value });
-      form.edited();
-    },
+    ...form.rowOf(field, entered, setEntered),
     autoComplete: 'off',
   });
   /** What is wrong shows under the card of the field that it is about, and under the first one otherwise. */

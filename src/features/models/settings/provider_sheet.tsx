@@ -60,13 +60,7 @@ export function ProviderSheet({
     );
   };
   const rowOf = (field: ProviderForm.ProviderField) => ({
-    flagged: form.problem?.field === field,
-    readOnly: form.busy,
-    value: entered[field],
-    onValue: (value: string) => {
-      setEntered({ ...entered, [field]: value });
-      form.edited();
-    },
+    ...form.rowOf(field, entered, setEntered),
     autoComplete: 'off',
   });
   const foot = provider

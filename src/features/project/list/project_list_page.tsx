@@ -7,7 +7,7 @@ import { ListFlip } from '../../../motion/list/list_flip';
 import { RowGhost } from '../../../motion/list/row_ghost';
 import { useRowLeave } from '../../../motion/list/row_leave';
 import { usePageStack, useRootStack } from '../../../motion/pages/page_context';
-import { ArrivalGate } from '../../../motion/settle_in';
+import { ArrivalGate, alone } from '../../../motion/settle_in';
 import { SkeletonSwap } from '../../../motion/skeleton';
 import type { ProjectView } from '../../../protocol/project';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
@@ -184,7 +184,6 @@ function ProjectRows({
   );
 }
 
-const alone = { index: 0, count: 1 };
 const nobody: ReadonlySet<string> = new Set();
 
 /** The projects that came with the last change; a further page is not news. */

@@ -4,6 +4,7 @@ import type {
   ProjectTaskInputEscalation,
   ProjectTaskInputRoute,
 } from '../../../protocol/project_task_input';
+import { optionKey } from '../needs_me/needs_me_text';
 import * as ProjectFlowText from '../rules/project_flow_text';
 
 /** The name of a member, else the fallback, else the id. */
@@ -77,7 +78,7 @@ export function suggestionOf(
   escalation: ProjectTaskInputEscalation | undefined,
 ): string | undefined {
   const { suggestionIndex = -1, suggestion } = escalation ?? {};
-  if (suggestionIndex >= 0) return `建议：${String.fromCharCode(65 + suggestionIndex)}`;
+  if (suggestionIndex >= 0) return `建议：${optionKey(suggestionIndex)}`;
   return suggestion ? `建议：${suggestion}` : undefined;
 }
 

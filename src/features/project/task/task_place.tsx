@@ -2,10 +2,8 @@ import { type ReactNode, useState } from 'react';
 import { sameValue } from '../../../core/same_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { RowCollapse } from '../../../motion/list/row_collapse';
-import { ArrivalGate } from '../../../motion/settle_in';
+import { ArrivalGate, alone } from '../../../motion/settle_in';
 import { useWasAbsent } from '../cards/use_was_absent';
-
-const alone = { index: 0, count: 1 };
 
 /**
  * The place of one section: there as long as it has something to show. What comes later arrives softly, what changes

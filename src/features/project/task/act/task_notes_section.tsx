@@ -4,7 +4,7 @@ import { useValue } from '../../../../core/use_value';
 import { useBusyGrace } from '../../../../motion/busy_grace';
 import { ContentSwap } from '../../../../motion/content_swap';
 import { Pressable } from '../../../../motion/pressable';
-import { ArrivalGate } from '../../../../motion/settle_in';
+import { ArrivalGate, alone } from '../../../../motion/settle_in';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../../widgets/loaders/spin_loader';
 import { useReports } from '../../../../widgets/overlays/use_reports';
@@ -42,8 +42,6 @@ export function TaskNotesSection({ controller }: TaskPartProps) {
     </TaskPlace>
   );
 }
-
-const alone = { index: 0, count: 1 };
 
 function NoteList({
   notes,

@@ -1,6 +1,7 @@
 import { stripMarkdown } from '../../../../core/strip_markdown';
 import { duration } from '../../../../data/people/background_work_text';
 import type { ProjectTaskEventView } from '../../../../protocol/project_task_event';
+import { optionKey } from '../../needs_me/needs_me_text';
 import type { ProjectPerson } from '../../people/project_people';
 import * as ProjectFlowText from '../../rules/project_flow_text';
 import * as ProjectHoldText from '../../rules/project_hold_text';
@@ -152,7 +153,7 @@ function repliedText(event: ProjectTaskEventView, { replies }: ProjectTaskActivi
 
 function chosenText(label: string, options: readonly string[] = []): string {
   const index = options.indexOf(label);
-  return index < 0 ? `选了「${label}」` : `选了 ${String.fromCharCode(65 + index)}`;
+  return index < 0 ? `选了「${label}」` : `选了 ${optionKey(index)}`;
 }
 
 function escalated({ routeKind, inputTargetName }: ProjectTaskEventView): Told {

@@ -2,7 +2,7 @@ import { memo, useState } from 'react';
 import { sameValue } from '../../../../core/same_value';
 import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import { useValue } from '../../../../core/use_value';
-import { ArrivalGate } from '../../../../motion/settle_in';
+import { ArrivalGate, alone } from '../../../../motion/settle_in';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
 import type { ProjectTaskEventView } from '../../../../protocol/project_task_event';
 import { KelvoListTail } from '../../../../widgets/rows/list_tail';
@@ -39,8 +39,6 @@ export function ProjectTaskActivity({ controller }: TaskPartProps) {
     </FlowSection>
   );
 }
-
-const alone = { index: 0, count: 1 };
 
 function Rows({
   controller,

@@ -10,7 +10,7 @@ import { ArriveFade } from '../../../../motion/arrive_fade';
 import { useMotionReduce } from '../../../../motion/motion_scope';
 import { Pressable } from '../../../../motion/pressable';
 import { ScrollFollow, scrollerOf } from '../../../../motion/scroll_follow';
-import { ArrivalGate } from '../../../../motion/settle_in';
+import { ArrivalGate, alone } from '../../../../motion/settle_in';
 import { KelvoBreatheDot } from '../../../../widgets/loaders/breathe_dot';
 import type { ObserveRowVm } from '../../../work/model/observe_rows';
 import { useFrameValue } from '../../../work/panel/use_frame_value';
@@ -122,8 +122,6 @@ function Rows({ flow }: { flow: TaskLiveFlow }) {
   const keys = useFrameValue(flow.rows.rowKeys);
   return keys.map((key) => <Row key={key} flow={flow} rowKey={key} />);
 }
-
-const alone = { index: 0, count: 1 };
 
 /** A memo, because the list renders with every new row, and the others have no part in that. */
 const Row = memo(function Row({ flow, rowKey }: { flow: TaskLiveFlow; rowKey: string }) {
