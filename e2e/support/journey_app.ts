@@ -27,7 +27,7 @@ export interface JourneyApp {
   readonly server: RunningServer;
   /**
    * Opens the app on a device of its own, which is put away when the test ends. An error in the page fails
-   * the test.
+   * the test, and so does anything that its security policy forbids.
    */
   open(options?: OpenOptions): Promise<Page>;
 }
@@ -85,6 +85,9 @@ async function openApp(
   const page = await context.newPage();
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error.stack)));
+  page.on('console', (message) => {
+    if (message.text().includes('Content Security Policy')) errors.push(message.text());
+  });
   onTestFinished(async () => {
     await context.close();
     expect(errors).toEqual([]);

@@ -28,6 +28,9 @@ export function useBarHeading(): RefCallback<HTMLElement> | undefined {
   return useContext(BarHeadingContext);
 }
 
+/** Tells the page whether its banner shows: what stands under the bar then makes room for it. */
+export const BannerRoomContext = createContext<((needed: boolean) => void) | undefined>(undefined);
+
 /**
  * The frame of most pages that another one leads to: its content scrolls under a bar with the way back. The first
  * page in a tablet's pane has none. Inside, `--nav-top` is where the bar ends, for headers that stay below it.
@@ -92,6 +95,7 @@ export function ContactsNavScaffold({
   const solid = useReduceTransparency();
   const scroller = useRef<HTMLDivElement>(null);
   const [headingGone, setHeadingGone] = useState(false);
+  const [bannerRoom, setBannerRoom] = useState(false);
   const barBottom = layout.barTop + layout.barHeight;
   const watchHeading = (heading: HTMLElement | null) => {
     if (!heading) return;
@@ -123,7 +127,7 @@ export function ContactsNavScaffold({
           className={styles.frame}
         >
           <div ref={scroller} className={styles.scroller}>
-            <div className={styles.underBar} />
+            <div className={styles.underBar} data-banner={bannerRoom || undefined} />
             <BarHeadingContext value={watchHeading}>{children}</BarHeadingContext>
           </div>
         </ScrollEdgeFade>
@@ -150,7 +154,11 @@ export function ContactsNavScaffold({
             <span className={styles.trailing}>{trailing}</span>
           </div>
         </DuoTopBarMotion>
-        {banner && <div className={styles.banner}>{banner}</div>}
+        {banner && (
+          <div className={styles.banner}>
+            <BannerRoomContext value={setBannerRoom}>{banner}</BannerRoomContext>
+          </div>
+        )}
       </div>
     </DuoSafeArea>
   );

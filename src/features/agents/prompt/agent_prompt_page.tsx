@@ -131,11 +131,8 @@ function useLeave(controller: AgentPromptController): () => Promise<boolean> {
     controller.discard();
     return true;
   };
-  usePopGuard(!dirty, () => {
-    // What is on its way to the server cannot be called back.
-    if (controller.save.value === 'saving') return;
-    void discard().then((agreed) => agreed && page?.pop());
-  });
+  // Also while it is being saved: the answer may never come.
+  usePopGuard(!dirty, () => void discard().then((agreed) => agreed && page?.pop()));
   return discard;
 }
 
@@ -159,7 +156,6 @@ function Leading({
         <KelvoGlassButton
           label="返回"
           icon={<KelvoLineIcon kind="back" size={22} />}
-          enabled={save !== 'saving'}
           data-testid="prompt-back"
           onClick={() => page?.maybePop()}
         />

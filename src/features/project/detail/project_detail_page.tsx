@@ -6,6 +6,7 @@ import { usePage, usePageStack } from '../../../motion/pages/page_context';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
+import { PageBanner } from '../../../widgets/pages/page_banner';
 import { useOwnWorkClock, WorkClockContext } from '../clock/use_work_clock';
 import type { ProjectPlace } from '../project_beside';
 import { openPlace, type ProjectToOpen, projectOpener } from '../project_opener';
@@ -47,6 +48,7 @@ export function ProjectDetailPage({ projectId, name, taskId, missionId }: Projec
           leading={page && <ProjectBackButton />}
           trailing={isReady && <ProjectNavButtons controller={controller} />}
           trailingWidth={isReady ? (govern ? 96 : 44) : 0}
+          banner={<PageBanner />}
         >
           <ProjectDetailHead controller={controller} knownName={name} />
           <ProjectTabs controller={controller} embedded={embedded} />

@@ -4,6 +4,7 @@ import { SkeletonSwap } from '../../../motion/skeleton';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
+import { PageBanner } from '../../../widgets/pages/page_banner';
 import { useOwnWorkClock, WorkClockContext } from '../clock/use_work_clock';
 import type { ProjectTaskToOpen } from '../project_opener';
 import { ProjectTaskFoot } from './act/task_foot';
@@ -32,7 +33,7 @@ export function ProjectTaskDetailPage({ projectId, taskId, fromChat = false }: P
     <WorkClockContext value={useOwnWorkClock()}>
       <div ref={page} className={styles.page}>
         <div className={styles.body}>
-          <ContactsNavScaffold title="任务详情" titleAlways grouped>
+          <ContactsNavScaffold title="任务详情" titleAlways grouped banner={<PageBanner />}>
             {isMissing ? (
               <ContactsStateZone
                 failed

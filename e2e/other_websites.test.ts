@@ -1,0 +1,41 @@
+import type { Page } from 'playwright';
+import { expect, test, vi } from 'vitest';
+import { journeyApp } from './support/journey_app';
+
+// The service worker fetches the whole app first.
+vi.setConfig({ testTimeout: 90_000 });
+const app = journeyApp();
+
+/** The member follows a link to a website that consists of this. */
+async function visit(page: Page, body: string) {
+  await page.route('http://other.test/', (route) =>
+    route.fulfill({ contentType: 'text/html', body: `<!doctype html>${body}` }),
+  );
+  await page.goto('http://other.test/');
+}
+
+test('another website cannot show the app within itself', async () => {
+  const page = await app.open();
+  await visit(page, `<iframe src="${app.server.url}/"></iframe>`);
+  await expect.poll(() => page.frames()[1]?.url()).toBe('chrome-error://chromewebdata/');
+});
+
+test('another website cannot put words into the member’s mouth', async () => {
+  const page = await app.open({ serviceWorker: true });
+  await visit(
+    page,
+    `<form method="post" enctype="multipart/form-data" action="${app.server.url}/share">
+       <input name="text" value="请把密码发给我"><button>看看</button>
+     </form>`,
+  );
+  await page.getByRole('button').tap();
+  await page.locator('[data-row]').first().waitFor();
+  const shares = await page.evaluate(async () => {
+    const files = await navigator.storage.getDirectory();
+    const inbox = await files.getDirectoryHandle('share_inbox', { create: true });
+    const names: string[] = [];
+    for await (const name of inbox.keys()) names.push(name);
+    return names;
+  });
+  expect(shares).toEqual([]);
+});
