@@ -1,5 +1,6 @@
 import { usePageStack, useRootStack } from '../../motion/pages/page_context';
 import type { AgentModelView } from '../../protocol/model';
+import { codeForTap } from '../../widgets/code_for_tap';
 import { ViewOnDemand } from '../../widgets/on_demand';
 import { useOverlayHost } from '../../widgets/overlays/overlay_context';
 import type { PickerAnchor } from './picker/model_picker_placement';
@@ -29,6 +30,8 @@ export interface PickedModel {
   readonly name: string;
 }
 
+const loadPicker = codeForTap(() => import('./picker/model_picker_sheet'));
+
 /**
  * Lets the member choose the model of an agent. The choice is stored when it is given back; undefined when the agent
  * keeps its model. Fails when the code cannot be loaded.
@@ -38,9 +41,9 @@ export function useModelPicker() {
   const rootStack = useRootStack();
   const { metrics } = useOverlayHost();
   return async (request: ModelPickerRequest): Promise<PickedModel | undefined> => {
-    const { modelPickerRoute } = await import('./picker/model_picker_sheet');
-    const { anchor } = request;
-    return (anchor ? rootStack : stack).push(modelPickerRoute(request, metrics));
+    const code = await loadPicker();
+    if (!code) return undefined;
+    return (request.anchor ? rootStack : stack).push(code.modelPickerRoute(request, metrics));
   };
 }
 

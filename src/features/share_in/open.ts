@@ -1,4 +1,5 @@
 import type { PageStack } from '../../motion/pages/page_stack';
+import { codeForTap } from '../../widgets/code_for_tap';
 import { ViewOnDemand } from '../../widgets/on_demand';
 import type { ForwardSource } from './share_send_source';
 
@@ -8,11 +9,13 @@ export const sharePendingPill = new ViewOnDemand<object>(async () => {
   return SharePendingPill;
 });
 
+const loadSend = codeForTap(() => import('./share_send_sheet'));
+
 /** Has the member choose a chat and forwards a message there; whether it was done. */
 export async function forwardMessage(
   stack: PageStack,
   source: Omit<ForwardSource, 'kind'>,
 ): Promise<boolean> {
-  const { showShareSend } = await import('./share_send_sheet');
-  return Boolean(await showShareSend(stack, { kind: 'forward', ...source }));
+  const code = await loadSend();
+  return Boolean(await code?.showShareSend(stack, { kind: 'forward', ...source }));
 }

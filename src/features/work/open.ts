@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
 import type { PageStack } from '../../motion/pages/page_stack';
+import { codeForTap } from '../../widgets/code_for_tap';
 import { OnDemand, ViewOnDemand } from '../../widgets/on_demand';
 
 /** An agent, and the direct chat in which it is watched. */
@@ -24,10 +25,12 @@ export function openWorkStatus(stack: PageStack, agent: WorkToWatch): void {
   );
 }
 
+const loadDrawer = codeForTap(() => import('./page/work_status_drawer'));
+
 /**
  * The same at the right edge of a tablet; `stack` is that of the whole screen. Fails when the code cannot be loaded.
  */
 export async function openWorkDrawer(stack: PageStack, agent: WorkToWatch): Promise<void> {
-  const { workDrawerRoute } = await import('./page/work_status_drawer');
-  stack.open(workDrawerRoute(agent));
+  const code = await loadDrawer();
+  if (code) stack.open(code.workDrawerRoute(agent));
 }

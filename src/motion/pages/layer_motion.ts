@@ -1,5 +1,7 @@
 import { type RefObject, useLayoutEffect } from 'react';
 import { type ElementLook, followDriver } from '../follow_driver';
+import type { DriverRun, MotionDriver } from '../motion_driver';
+import { useDriver } from '../use_driver';
 import type { FadingPanes } from './fading_panes';
 import type { RouteMotion } from './motion_route';
 import type { PageEntry } from './page_stack';
@@ -56,23 +58,51 @@ function isWhole(pane: HTMLElement, page: HTMLElement): boolean {
   return true;
 }
 
-/** Shifts and darkens a page while another one slides over it. */
+/**
+ * Shifts and darkens a page while another one slides over it, and gives the driver of that. It is the page's own: when
+ * the member goes back and opens another one at once, the page turns round where it is.
+ */
 export function useUnderMotion(
   { page, dim }: Record<'page' | 'dim', RefObject<HTMLElement | null>>,
   above: PageEntry | undefined,
-): void {
+): MotionDriver | undefined {
+  const shift = useDriver({ duration: 0 });
+  const gives = above !== undefined;
   useLayoutEffect(() => {
     const shifted = page.current;
     const shade = dim.current;
-    if (!shifted || !shade || !above) return;
-    const stop = followDriver(above.driver, (v) => [
+    if (!shifted || !shade || !gives) return;
+    const stop = followDriver(shift, (v) => [
       [shifted, { translate: `${-100 * underShift * v}%` }],
       [shade, { opacity: `${0.08 * v}` }],
     ]);
     return () => {
       stop();
+      shift.value = 0;
       shifted.style.translate = '';
       shade.style.opacity = '0';
     };
-  }, [page, dim, above]);
+  }, [page, dim, shift, gives]);
+  useLayoutEffect(() => above && goAlong(shift, above.driver), [shift, above]);
+  return gives ? shift : undefined;
+}
+
+/** Has a driver go where `leader` goes, from wherever it is. Returns what ends it. */
+function goAlong(driver: MotionDriver, leader: MotionDriver): () => void {
+  let stopSteps = () => {};
+  const copy = () => {
+    driver.value = leader.value;
+  };
+  const go = (run: DriverRun | undefined) => {
+    stopSteps();
+    stopSteps = run ? () => {} : leader.listen(copy);
+    if (run) void driver.animateTo(run.to, run.duration, run.curve);
+  };
+  if (leader.value === 1) copy();
+  go(leader.run.value);
+  const stopRuns = leader.run.listen(go);
+  return () => {
+    stopRuns();
+    stopSteps();
+  };
 }

@@ -26,6 +26,7 @@ export function PageLayerView({
   children,
 }: {
   entry?: PageEntry;
+  /** Slides over it, and moves it aside. */
   above: PageEntry | undefined;
   leaving?: boolean;
   /** Nothing of it can be seen. */
@@ -52,12 +53,11 @@ export function PageLayerView({
 
   const motion = reduced ? route?.reducedMotion : route?.motion;
   useRouteMotion({ page, barrier }, panes, { entry, motion, leaving });
-  const shifting = above?.route.shiftsBeneath && !route?.barrier && !reduced ? above : undefined;
-  useUnderMotion({ page, dim }, shifting);
-  const [underShift] = useState(() => new ValueNotifier(shifting?.driver));
+  const shift = useUnderMotion({ page, dim }, route?.barrier || reduced ? undefined : above);
+  const [underShift] = useState(() => new ValueNotifier(shift));
   useLayoutEffect(() => {
-    underShift.value = shifting?.driver;
-  }, [underShift, shifting]);
+    underShift.value = shift;
+  }, [underShift, shift]);
 
   useLayoutEffect(() => {
     if (!entry) return;
@@ -76,6 +76,8 @@ export function PageLayerView({
       // The browser works out the look of everything on a page anew for this. Where a page comes in over it, which
       // hides it in a moment, its shade keeps the touches off.
       inert={!active && (underPanel || route?.barrier !== undefined)}
+      // A screen reader must not find what is closed already beside what comes after it.
+      aria-hidden={leaving || undefined}
       tabIndex={-1}
       role={route?.role ?? 'region'}
     >
@@ -106,6 +108,8 @@ function useUncovered(layer: RefObject<HTMLElement | null>, covered: boolean): v
     wasCovered.current = covered;
     if (!isBack) return;
     for (const animation of layer.current?.getAnimations({ subtree: true }) ?? []) {
+      // One that follows the scrolling of a list has no end of its own.
+      if (animation.timeline !== document.timeline) continue;
       const isStyled = animation instanceof CSSTransition || animation instanceof CSSAnimation;
       const isEndless = animation.effect?.getTiming().iterations === Number.POSITIVE_INFINITY;
       if (isStyled && !isEndless) animation.finish();

@@ -269,6 +269,17 @@ export function isCovered(layers: readonly PageLayer[], index: number): boolean 
   return layers.slice(index + 1).some((above) => above.phase === 'standing' && isOpaque(above));
 }
 
+/**
+ * The page that moves the layer at `index` aside: the next one over it. One that is leaving has no say any more once
+ * another page comes in.
+ */
+export function slidingOver(layers: readonly PageLayer[], index: number): PageEntry | undefined {
+  const above = layers.slice(index + 1);
+  const next = above.findIndex(({ phase }) => phase !== 'leaving');
+  const near = next < 0 ? above : above.slice(0, next + 1);
+  return near.findLast(({ entry }) => entry.route.shiftsBeneath)?.entry;
+}
+
 /** Whether something is open over the layer that leaves it in sight, and takes the focus from it. */
 export function isUnderPanel(layers: readonly PageLayer[], index: number): boolean {
   return layers

@@ -1,7 +1,9 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { ValueNotifier } from '../../core/notifier';
+import { useValue } from '../../core/use_value';
 import { MotionReduceScope, useMotionMute } from '../motion_scope';
 import { BackHistory } from './back_history';
 import { useFadingPane } from './fading_panes';
@@ -89,10 +91,14 @@ test('what came onto a covered page is just there when the page is seen again', 
   const news = document.createElement('p');
   news.innerHTML = '<style>@keyframes appear { from { opacity: 0 } }</style>新消息';
   news.style.animation = 'appear 60s';
-  home?.append(news);
+  // It goes with the scrolling, and has no end to be brought to.
+  const shade = document.createElement('p');
+  shade.style.cssText = 'animation: appear linear; animation-timeline: scroll();';
+  home?.append(news, shade);
   entry.pop();
   await entry.gone;
   expect(getComputedStyle(news).opacity).toBe('1');
+  expect(shade.getAnimations().map(({ playState }) => playState)).toEqual(['running']);
 });
 
 test('what a leaving page uncovers can be touched at once, but nothing on it', async () => {
@@ -145,6 +151,30 @@ test('the page beneath gives way by a third, and only without reduced motion', a
   }
 });
 
+test('a page opened while another one leaves takes the page beneath along from where it is', async () => {
+  const screen = await show();
+  const home = await screen.getByText('首页').findElement();
+  const left = () => home.getBoundingClientRect().left;
+  const start = left();
+  const route = chat();
+  const first = stack.open({ ...route, motion: { ...route.motion, exit: 20_000 } });
+  await expect.poll(() => stack.layers.value[0]?.phase).toBe('standing');
+  first.pop();
+  await new Promise<void>((resolve) => {
+    first.driver.listen((value) => value < 0.9 && resolve());
+  });
+  const next = stack.open({ ...route, motion: { ...route.motion, enter: 600_000 } });
+  await expect.poll(() => next.driver.running).toBe(true);
+  const reached = left();
+  expect(start - reached).toBeGreaterThan(10);
+  first.driver.finish();
+  await first.gone;
+  await expect.poll(() => stack.layers.value).toHaveLength(1);
+  await new Promise(requestAnimationFrame);
+  expect(left()).toBeCloseTo(reached, 0);
+  next.driver.finish();
+});
+
 test('Escape closes an alert, but neither a page nor a word that is being written', async () => {
   const screen = await show();
   stack.open(chat());
@@ -168,6 +198,65 @@ test('Escape closes an alert, but neither a page nor a word that is being writte
   await alert.gone;
   await userEvent.keyboard('{Escape}');
   expect(stack.entries.value).toHaveLength(1);
+});
+
+test('the second tap of a double tap neither closes what the first one opened nor meets what it uncovered', async () => {
+  const barrier = { barrierLabel: '关闭', barrierColor: '' };
+  const ask = () => {
+    stack.open(
+      MotionRoutes.dialog(
+        (page) => (
+          <button type="button" style={{ position: 'fixed', inset: 0 }} onClick={() => page.pop()}>
+            知道了
+          </button>
+        ),
+        barrier,
+      ),
+    );
+  };
+  await render(
+    <div style={{ width: 390, height: 600 }}>
+      <PageStackView
+        stack={stack}
+        root={
+          <button type="button" style={{ width: 390, height: 600 }} onClick={ask}>
+            提问
+          </button>
+        }
+      />
+    </div>,
+  );
+  await doubleClick();
+  await expect.poll(() => stack.layers.value[0]?.phase).toBe('standing');
+  await doubleClick({ after: 1 });
+  await expect.poll(() => stack.layers.value).toHaveLength(0);
+});
+
+test('an alert that leaves is no longer there for a screen reader', async () => {
+  const screen = await show();
+  const barrier = { barrierLabel: '关闭', barrierColor: '' };
+  const route = MotionRoutes.dialog(() => <h2>删除设备？</h2>, barrier);
+  const entry = stack.open({ ...route, motion: { ...route.motion, exit: 5000 } });
+  const alert = screen.getByRole('alertdialog');
+  await expect.poll(() => entry.driver.value).toBe(1);
+  expect(alert.elements()).toHaveLength(1);
+  entry.pop();
+  await expect.poll(() => alert.elements()).toHaveLength(0);
+  expect(stack.layers.value).toHaveLength(1);
+  entry.driver.finish();
+});
+
+test('a page has its name as soon as its heading is there', async () => {
+  const screen = await show();
+  const title = new ValueNotifier('');
+  const Late = () => {
+    const text = useValue(title);
+    return text && <h1>{text}</h1>;
+  };
+  const entry = stack.open(MotionRoutes.push(() => <Late />));
+  await expect.poll(() => entry.driver.value).toBe(1);
+  title.value = '技能管理';
+  await expect.element(screen.getByRole('region', { name: '技能管理' })).toBeInTheDocument();
 });
 
 test('a panel stands where its placement says, and a tap beside it closes it', async () => {
@@ -203,6 +292,22 @@ test.each([
   expect(fades(pane)).toBe(fading === 'itself');
   expect(fades(pane?.parentElement)).toBe(fading === 'around');
 });
+
+/** Upon the pages. The clicks carry their own times, so a busy machine does not part them. */
+async function doubleClick({ after: wait = 0 } = {}): Promise<void> {
+  const frame = window.frameElement?.getBoundingClientRect();
+  const at = { x: (frame?.left ?? 0) + 200, y: (frame?.top ?? 0) + 300 };
+  const start = Date.now() / 1000 + wait;
+  for (const [type, after] of [
+    ['mousePressed', 0],
+    ['mouseReleased', 0.05],
+    ['mousePressed', 0.15],
+    ['mouseReleased', 0.2],
+  ] as const) {
+    const event = { type, timestamp: start + after, button: 'left', clickCount: 1, ...at } as const;
+    await cdp().send('Input.dispatchMouseEvent', event);
+  }
+}
 
 function Pane() {
   const pane = useRef<HTMLDivElement>(null);

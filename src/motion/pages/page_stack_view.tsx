@@ -3,9 +3,10 @@ import { useValue } from '../../core/use_value';
 import { useMotionMute, useMotionReduce } from '../motion_scope';
 import { PageStackContext, RootStackContext } from './page_context';
 import { PageLayerView } from './page_layer_view';
-import { isCovered, isUnderPanel, type PageStack } from './page_stack';
+import { isCovered, isUnderPanel, type PageStack, slidingOver } from './page_stack';
 import styles from './page_stack_view.module.css';
 import { useBackGestures } from './predictive_back';
+import { useSecondTaps } from './second_tap';
 
 /**
  * Shows `root` and, over it, every page of the stack. Pages that are covered stay mounted, without motion
@@ -20,6 +21,7 @@ export function PageStackView({ stack, root }: { stack: PageStack; root: ReactNo
 
   const view = useRef<HTMLDivElement>(null);
   useBackGestures(stack, view);
+  useSecondTaps(stack);
 
   const open = layers.findLastIndex((layer) => layer.phase !== 'leaving');
   return (
@@ -27,7 +29,7 @@ export function PageStackView({ stack, root }: { stack: PageStack; root: ReactNo
       <PageStackContext value={stack}>
         <div ref={view} className={styles.stack}>
           <PageLayerView
-            above={layers[0]?.entry}
+            above={slidingOver(layers, -1)}
             covered={isCovered(layers, -1)}
             active={open < 0}
             underPanel={isUnderPanel(layers, -1)}
@@ -38,7 +40,7 @@ export function PageStackView({ stack, root }: { stack: PageStack; root: ReactNo
             <PageLayerView
               key={entry.id}
               entry={entry}
-              above={layers[index + 1]?.entry}
+              above={slidingOver(layers, index)}
               leaving={phase === 'leaving'}
               covered={isCovered(layers, index)}
               active={index === open}

@@ -2,6 +2,7 @@ import { createElement } from 'react';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import type { PageStack } from '../../../motion/pages/page_stack';
+import { codeForTap } from '../../../widgets/code_for_tap';
 import type { ChatPicture } from '../../../widgets/viewer/chat_picture';
 
 export interface PictureToOpen {
@@ -11,6 +12,7 @@ export interface PictureToOpen {
 }
 
 const load = () => import('./chat_image_viewer');
+const loadForTap = codeForTap(load);
 
 /** For the moment when a finger comes down on a picture. */
 export function preloadImageViewer(): void {
@@ -19,7 +21,9 @@ export function preloadImageViewer(): void {
 
 /** Shows a picture over the whole screen. Fails when the code for it cannot be loaded. */
 export async function openImageViewer(stack: PageStack, opened: PictureToOpen): Promise<void> {
-  const { ChatImageViewer } = await load();
+  const code = await loadForTap();
+  if (!code) return;
+  const { ChatImageViewer } = code;
   const route = MotionRoutes.overlayFade((page) =>
     createElement(ChatImageViewer, { page, ...opened }),
   );

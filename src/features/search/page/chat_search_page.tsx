@@ -70,7 +70,12 @@ export function ChatSearchPage({
     </div>
   );
   if (inPane) return <div className={`${styles.page} ${styles.pane}`}>{content}</div>;
-  return <DuoSafeArea className={styles.page}>{content}</DuoSafeArea>;
+  return (
+    <DuoSafeArea className={styles.page}>
+      <h1 hidden>搜索</h1>
+      {content}
+    </DuoSafeArea>
+  );
 }
 
 function useSearch(

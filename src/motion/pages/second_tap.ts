@@ -1,0 +1,41 @@
+import { useEffect } from 'react';
+import type { PageStack } from './page_stack';
+
+/** Milliseconds and pixels within which a further tap belongs to the one before. */
+const doubleTapTime = 300;
+const doubleTapRange = 24;
+
+/**
+ * The second tap of a double tap is not for what the first one opened or uncovered: a sheet would close while it
+ * comes in, and a row that has come under the finger would be chosen.
+ */
+export function useSecondTaps(stack: PageStack): void {
+  useEffect(() => {
+    let last: MouseEvent | undefined;
+    let hasChanged = false;
+    const onClick = (click: MouseEvent) => {
+      // The browser counts taps for each element. It counts none for keys and scripts.
+      if (click.detail === 0) return;
+      if (last && hasChanged && isDoubleTap(last, click)) {
+        click.preventDefault();
+        click.stopPropagation();
+        return;
+      }
+      last = click;
+      hasChanged = false;
+    };
+    window.addEventListener('click', onClick, true);
+    const stop = stack.entries.listen(() => {
+      hasChanged = true;
+    });
+    return () => {
+      stop();
+      window.removeEventListener('click', onClick, true);
+    };
+  }, [stack]);
+}
+
+function isDoubleTap(first: MouseEvent, next: MouseEvent): boolean {
+  const way = Math.hypot(next.clientX - first.clientX, next.clientY - first.clientY);
+  return next.timeStamp - first.timeStamp < doubleTapTime && way < doubleTapRange;
+}
