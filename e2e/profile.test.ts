@@ -22,6 +22,26 @@ async function openCardOf(page: Page, userId: string): Promise<User> {
   return user;
 }
 
+test.each(['phone', 'pad'] as const)(
+  '发消息 leads back to the open chat with what is being written there, on a %s',
+  async (device) => {
+    const page = await app.open({ device });
+    await page.locator('[data-row="ch_u_demo_u_demo2"]').tap();
+    const field = page.getByRole('textbox', { name: '发消息' });
+    await field.fill('还没写完');
+    await page.getByRole('button', { name: '聊天信息' }).tap();
+    await page.getByRole('button', { name: '周宁的资料' }).tap();
+    await page.getByRole('button', { name: '发消息' }).tap();
+    await page.getByRole('button', { name: '周宁的资料' }).waitFor({ state: 'detached' });
+    expect(await field.inputValue()).toBe('还没写完');
+    await field.fill('');
+    if (device === 'phone') {
+      await page.getByRole('button', { name: '返回' }).tap();
+      await page.getByRole('button', { name: '返回' }).waitFor({ state: 'detached' });
+    }
+  },
+);
+
 const friendsOf = (id: string) => app.server.world.friends.get(id);
 
 test('a friend gets a remark, also after a failure, and is removed', async () => {

@@ -1,5 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useState } from 'react';
+import type { ValueNotifier } from '../../core/notifier';
 import { useProvider } from '../../core/use_provider';
+import { useValue } from '../../core/use_value';
 import { usePageStack } from '../../motion/pages/page_context';
 import type { PageEntry } from '../../motion/pages/page_stack';
 import { OnDemand, type ViewOnDemand } from '../../widgets/on_demand';
@@ -9,11 +11,17 @@ import { searchPane } from '../side_pane/search_pane';
 import { chatHandover } from './model/chat_handover';
 import type { ChatToOpen } from './open';
 
-/** The chats that are open as pages. */
-export const pushedChats = new WeakMap<PageEntry, ChatToOpen>();
+/** The chats that are open as pages; another value asks for another message of the same chat. */
+export const pushedChats = new WeakMap<PageEntry, ValueNotifier<ChatToOpen>>();
 
 /** A conversation over the home shell. When the window grows, it moves into the pane beside the list. */
-export function ChatRoute({ view, chat }: { view: ViewOnDemand<ChatToOpen>; chat: ChatToOpen }) {
+export function ChatRoute({
+  view,
+  wish,
+}: {
+  view: ViewOnDemand<{ readonly chat: ChatToOpen }>;
+  wish: ValueNotifier<ChatToOpen>;
+}) {
   const stack = usePageStack();
   const handover = useProvider(chatHandover);
   const { selected } = useProvider(ChatListProviders.controller);
@@ -23,7 +31,7 @@ export function ChatRoute({ view, chat }: { view: ViewOnDemand<ChatToOpen>; chat
   const moveToPane = useEffectEvent(() => {
     const { value: pages } = stack.entries;
     // There may be several, and one that the member has just left is none of them any more.
-    const newest = pages.map((page) => pushedChats.get(page)).findLast(Boolean);
+    const newest = pages.map((page) => pushedChats.get(page)?.value).findLast(Boolean);
     if (!newest) return;
     handover.capture(newest.channelId);
     handover.notifyExpandedToChat();
@@ -42,5 +50,5 @@ export function ChatRoute({ view, chat }: { view: ViewOnDemand<ChatToOpen>; chat
   useLayoutEffect(() => {
     if (pad) moveToPane();
   }, [pad]);
-  return <OnDemand of={view} props={chat} />;
+  return <OnDemand of={view} props={{ chat: useValue(wish) }} />;
 }

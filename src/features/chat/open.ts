@@ -1,4 +1,5 @@
 import { createElement } from 'react';
+import { ValueNotifier } from '../../core/notifier';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
 import type { PageEntry, PageStack } from '../../motion/pages/page_stack';
 import { ViewOnDemand } from '../../widgets/on_demand';
@@ -27,22 +28,35 @@ export const chatPane = new ViewOnDemand<ChatPaneProps>(async () => {
 });
 
 /** The same as a page of its own; see `openChat`. */
-export const chatPage = new ViewOnDemand<ChatToOpen>(async () => {
+export const chatPage = new ViewOnDemand<{ readonly chat: ChatToOpen }>(async () => {
   const { PushedChat } = await import('./page/chat_page');
   return PushedChat;
 });
 
-/** Opens a conversation as a page of its own, as phones show it; `instant` without a movement. */
+/**
+ * Opens a conversation as a page of its own, as phones show it; `instant` without a movement. Where it is open already,
+ * the way leads back to it: a second page would not have what is being written on the first.
+ */
 export function openChat(
   stack: PageStack,
   chat: ChatToOpen,
   { instant = false }: { instant?: boolean } = {},
 ): PageEntry {
+  const open = stack.entries.value.find(
+    (page) => pushedChats.get(page)?.value.channelId === chat.channelId,
+  );
+  const asked = open && pushedChats.get(open);
+  if (open && asked) {
+    stack.popUntil(open);
+    if (chat.locateMessageId !== undefined) asked.value = chat;
+    return open;
+  }
+  const wish = new ValueNotifier(chat);
   const page = stack.open(
-    MotionRoutes.push(() => createElement(ChatRoute, { view: chatPage, chat }), {
+    MotionRoutes.push(() => createElement(ChatRoute, { view: chatPage, wish }), {
       instantEnter: instant,
     }),
   ) as PageEntry;
-  pushedChats.set(page, chat);
+  pushedChats.set(page, wish);
   return page;
 }

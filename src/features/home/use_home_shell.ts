@@ -37,9 +37,9 @@ export function useHomeShell(pad: boolean): HomeShellController {
           channels,
           capture: (channelId) => handover.capture(channelId),
           pushChat: (chat, options) => {
-            const covered = pages.entries.value;
-            openChat(pages, chat, options);
-            pages.close(covered);
+            const others = pages.entries.value;
+            const page = openChat(pages, chat, options);
+            pages.close(others.filter((other) => other !== page));
           },
           pushProject: (place) => projectPages.project(pages, place),
           projectBeside: beside,
@@ -66,8 +66,9 @@ export function useHomeShell(pad: boolean): HomeShellController {
       stop();
       chats.setForeground(true);
       chats.selected.value = undefined;
+      side.close();
     };
-  }, [lifecycle, chats]);
+  }, [lifecycle, chats, side]);
 
   const push = useProvider(DataProviders.pushManager);
   useEffect(() => {

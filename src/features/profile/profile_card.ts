@@ -21,8 +21,6 @@ interface ProfileCardSetup {
   readonly opener: ProfileOpener;
   /** Stands beside what was tapped. */
   readonly popover: boolean;
-  /** The direct chat that the card was opened from. */
-  readonly currentDmChannelId?: string;
   readonly overlays: Pick<KelvoOverlays, 'confirmDanger'>;
   readonly toast: Pick<KelvoToast, 'show'>;
   readonly contacts: { openDm(userId: string): Promise<string> };
@@ -107,12 +105,12 @@ export class ProfileCard {
 
   /** Closes the card and opens the direct chat with its subject. */
   async openDm(title: string, page: PageEntry): Promise<void> {
-    const { contacts, channels, opener, currentDmChannelId } = this.#setup;
+    const { contacts, channels, opener } = this.#setup;
     const { subjectId } = this.controller.view.value;
     page.pop();
     try {
       const channelId = await contacts.openDm(subjectId);
-      if (!opener.isShown() || channelId === currentDmChannelId) return;
+      if (!opener.isShown()) return;
       channels.clearMentioned(channelId);
       opener.openChat({ channelId, title });
     } catch (error) {

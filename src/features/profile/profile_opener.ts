@@ -18,8 +18,6 @@ export interface ProfileRequest {
   readonly anchor?: DOMRect;
   /** How the member came upon them, such as 好友申请; the card of a stranger tells it. */
   readonly source?: string;
-  /** The direct chat that the card is opened in. */
-  readonly currentDmChannelId?: string;
 }
 
 type OpenArchive = (stack: PageStack, agentId: string) => void;

@@ -21,7 +21,7 @@ interface Surroundings {
 
 /** A card over the lower edge, or on tablets beside what was tapped; resolves once it is closed. */
 export async function showProfile(profile: ProfileRequest, around: Surroundings): Promise<void> {
-  const { userId, isAgent, anchor, source, currentDmChannelId } = profile;
+  const { userId, isAgent, anchor, source } = profile;
   const { overlays, pad, ...surroundings } = around;
   const controller = new ProfileController(surroundings, { id: userId, source, isAgent });
   const card = new ProfileCard({
@@ -29,7 +29,6 @@ export async function showProfile(profile: ProfileRequest, around: Surroundings)
     overlays,
     controller,
     popover: pad && anchor !== undefined,
-    currentDmChannelId,
   });
   void controller.load();
   await overlays.showCard(() => <ProfileBody card={card} />, {

@@ -1,5 +1,5 @@
 import { useProvider } from '../../core/use_provider';
-import { usePageStack } from '../../motion/pages/page_context';
+import { usePageStack, useRootStack } from '../../motion/pages/page_context';
 import { useOverlayHost } from '../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../widgets/overlays/overlay_frame';
 import { chatOpener } from '../chat/chat_opener';
@@ -11,6 +11,7 @@ import { sidePane } from './side_pane';
 export function useOpenChat(): (chat: { channelId: string; title: string }) => void {
   const { metrics } = useOverlayHost();
   const stack = usePageStack();
+  const rootStack = useRootStack();
   const openPage = useProvider(chatOpener);
   const { selected } = useProvider(ChatListProviders.controller);
   const search = useProvider(searchPane);
@@ -23,5 +24,7 @@ export function useOpenChat(): (chat: { channelId: string; title: string }) => v
     search.close();
     side.close();
     selected.value = { ...chat, locateSeq: 0 };
+    // What covers the tabs covers the conversation as well.
+    rootStack.popAll();
   };
 }

@@ -13,7 +13,7 @@ import type { MessageRejection } from '../../../data/messages/message_repository
 import type { Message } from '../../../protocol/message';
 import type { ChatPageSeam } from '../chat_page_seam';
 import type { ChatViewController } from '../model/chat_view_controller';
-import type { KeptDrafts, PickedMention } from './kept_drafts';
+import type { KeptDrafts, OpenComposer, PickedMention } from './kept_drafts';
 import { MentionChoice } from './mention_choice';
 import { MessageInput } from './message_input';
 import { VoiceRecording } from './voice_recording';
@@ -53,6 +53,7 @@ export class ComposerState {
   readonly stopping = new ValueNotifier(false);
 
   readonly #setup: ComposerSetup;
+  readonly #noted: OpenComposer;
   readonly #memberId: string | undefined;
   readonly #sent = new Map<string, SentExtras>();
   #images = 0;
@@ -82,6 +83,14 @@ export class ComposerState {
         if (this.#isOwn && chat.writing.sendVoice(sound) && this.#live) page.sendToBottom();
       },
     });
+    this.#noted = {
+      channelId: chat.channelId,
+      takeBack: ({ text, mentions }, replyTarget) => {
+        // What was written later stands first.
+        this.#takeDraft();
+        this.#putBack(text, { mentions, replyTarget });
+      },
+    };
     this.#takeDraft();
     this.input.text.listen(() => this.#keepDraft());
     this.mentions.listen(() => this.#keepDraft());
@@ -94,19 +103,12 @@ export class ComposerState {
     const { chat, drafts } = this.#setup;
     const stops = [
       chat.rejections.listen((rejection) => this.#takeBack(rejection)),
-      drafts.noteComposer({
-        channelId: chat.channelId,
-        takeBack: ({ text, mentions }, replyTarget) => {
-          // What was written later stands first.
-          this.#takeDraft();
-          this.#putBack(text, { mentions, replyTarget });
-        },
-      }),
+      drafts.noteComposer(this.#noted),
     ];
     return () => {
       this.#live = false;
-      for (const stop of stops) stop();
       this.saveDraft();
+      for (const stop of stops) stop();
       this.mentionChoice.end();
       this.recording.cancel();
     };
@@ -134,7 +136,10 @@ export class ComposerState {
 
   /** Shows what is written as the chat's draft in the conversation list, and to the page that comes next. */
   saveDraft(): void {
-    if (this.#isOwn) this.#setup.chat.writing.saveDraft(this.input.text.value);
+    const { chat, drafts } = this.#setup;
+    if (this.#isOwn && drafts.isNewest(this.#noted)) {
+      chat.writing.saveDraft(this.input.text.value);
+    }
   }
 
   // Sending

@@ -45,7 +45,7 @@ interface KeptDraftsSetup {
   readonly memberId: () => string | undefined;
 }
 
-interface OpenComposer {
+export interface OpenComposer {
   readonly channelId: string;
   /** Puts the words of a message that never went out back to what is written. */
   readonly takeBack: (words: KeptDraft, replyTarget: Message | undefined) => void;
@@ -106,6 +106,12 @@ export class KeptDrafts {
     return () => this.#composers.delete(composer);
   }
 
+  /** False once the same chat has been opened again, though the page of this one is still there. */
+  isNewest(composer: OpenComposer): boolean {
+    const newest = this.#composerOf(composer.channelId);
+    return newest === undefined || newest === composer;
+  }
+
   /** Without a composer to take them back, the words that the server refused are the chat's draft again. */
   takeBack({ channelId, refused, watched }: MessageRejection): void {
     if (refused) this.#settle(refused.id);
@@ -127,7 +133,7 @@ export class KeptDrafts {
   }
 
   #composerOf(channelId: string): OpenComposer | undefined {
-    return [...this.#composers].find((composer) => composer.channelId === channelId);
+    return [...this.#composers].findLast((composer) => composer.channelId === channelId);
   }
 
   /** Only the chat's history tells which of them arrived after all. */

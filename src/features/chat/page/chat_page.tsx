@@ -30,8 +30,7 @@ import { useChatWork } from './use_chat_work';
 import { useMemberProfile } from './use_member_profile';
 
 /** The conversation as a page of its own. */
-export function PushedChat(props: ChatToOpen) {
-  const [chat] = useState(props);
+export function PushedChat({ chat }: { chat: ChatToOpen }) {
   const { channelId } = chat;
   const stack = usePageStack();
   const page = usePage();

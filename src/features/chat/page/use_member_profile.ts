@@ -13,7 +13,6 @@ export function useMemberProfile(channelId: string): ChatPageSeam['openProfile']
     void openProfile({
       ...profile,
       source: !isDm && row?.name ? `群聊「${row.name}」成员` : undefined,
-      currentDmChannelId: isDm ? channelId : undefined,
     });
   };
 }
