@@ -29,7 +29,7 @@ export function RightPane({
   const chat = useValue(useProvider(ChatListProviders.controller).selected);
   const pane = useProvider(sidePane);
   const page = useValue(pane.page);
-  useEffect(() => () => pane.close(), [pane]);
+  useEffect(() => () => pane.fold(), [pane]);
   const search = useProvider(searchPane);
   const request = useValue(search.request);
   useEffect(() => () => search.close(), [search]);

@@ -2,12 +2,12 @@ import type { ReactNode } from 'react';
 import { useProvider } from '../../core/use_provider';
 import { useRead } from '../../core/use_value';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
-import { usePageStack } from '../../motion/pages/page_context';
 import type { PageStack } from '../../motion/pages/page_stack';
 import { OnDemand } from '../../widgets/on_demand';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { appLockSettings } from '../app_lock/open';
 import { modelsPage } from '../models/open';
+import { useOpenFromTab } from '../side_pane/beside';
 import { sidePane } from '../side_pane/side_pane';
 import { skillsPage } from '../skills/open';
 import { AutoCompactPage } from './auto_compact/auto_compact_page';
@@ -29,15 +29,10 @@ export type MePageKind = keyof typeof pages;
 const paneId = (kind: MePageKind) => `me:${kind}`;
 const kinds = Object.keys(pages) as MePageKind[];
 
-/** Opens a page beside the tab, or on phones over it; `onLeft` then hears when the member is back. */
-export function useOpenMePage(onLeft: (kind: MePageKind) => void): (kind: MePageKind) => void {
-  const { pad } = useOverlayFrame();
-  const stack = usePageStack();
-  const pane = useProvider(sidePane);
-  return (kind) => {
-    if (pad) pane.open(paneId(kind), pages[kind]);
-    else void stack.push(MotionRoutes.push(pages[kind])).then(() => onLeft(kind));
-  };
+/** Opens a page beside the tab, or on phones over it; resolves once the member has left it. */
+export function useOpenMePage(): (kind: MePageKind) => Promise<void> {
+  const open = useOpenFromTab();
+  return (kind) => open(paneId(kind), pages[kind], {}, { outlastsFolding: true });
 }
 
 /** Opens a page over another one than the tab; resolves once the member is back. */
@@ -48,9 +43,7 @@ export function openMePage(stack: PageStack, kind: MePageKind): Promise<void> {
 /** The page that stands beside the tab; none on phones. */
 export function usePageBeside(): MePageKind | undefined {
   const { page } = useProvider(sidePane);
-  return useRead(page, (page) => kindOf(page.value?.id));
-}
-
-export function kindOf(id: string | undefined): MePageKind | undefined {
-  return kinds.find((kind) => paneId(kind) === id);
+  const { pad } = useOverlayFrame();
+  const id = useRead(page, (page) => page.value?.id);
+  return pad ? kinds.find((kind) => paneId(kind) === id) : undefined;
 }

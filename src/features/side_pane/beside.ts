@@ -7,15 +7,21 @@ import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
 import { sidePane } from './side_pane';
 
-/** Opens a page that the tab leads to: on tablets beside it, under the name `id`. */
+/**
+ * Opens a page that the tab leads to: on tablets beside it, under the name `id`. Resolves once the member has left it.
+ */
 export function useOpenFromTab() {
   const { pad } = useOverlayFrame();
   const stack = usePageStack();
   const pane = useProvider(sidePane);
-  return <Props extends object>(id: string, page: FunctionComponent<Props>, props: Props) => {
+  return <Props extends object>(
+    id: string,
+    page: FunctionComponent<Props>,
+    props: Props,
+    { outlastsFolding = false } = {},
+  ): Promise<void> => {
     const build = () => createElement(page, props);
-    if (pad) pane.open(id, build);
-    else stack.open(MotionRoutes.push(build));
+    return pad ? pane.open(id, build, outlastsFolding) : stack.push(MotionRoutes.push(build));
   };
 }
 

@@ -9,6 +9,8 @@ export interface SidePage {
   readonly id: string;
   readonly serial: number;
   readonly build: () => ReactNode;
+  /** Stands there again when the member folds a device and unfolds it. */
+  readonly outlastsFolding: boolean;
 }
 
 /**
@@ -19,9 +21,21 @@ export class SidePane {
   readonly page = new ValueNotifier<SidePage | undefined>(undefined);
   #serial = 0;
 
-  open(id: string, build: () => ReactNode): void {
+  /** Resolves once another page, or none, stands there. */
+  open(id: string, build: () => ReactNode, outlastsFolding = false): Promise<void> {
     this.#serial += 1;
-    this.page.value = { id, build, serial: this.#serial };
+    this.page.value = { id, build, outlastsFolding, serial: this.#serial };
+    return new Promise((resolve) => {
+      const stop = this.page.listen(() => {
+        stop();
+        resolve();
+      });
+    });
+  }
+
+  /** A phone's window has no such place. */
+  fold(): void {
+    if (!this.page.value?.outlastsFolding) this.close();
   }
 
   close(): void {

@@ -84,13 +84,13 @@ function SettingsGroups({
   const theme = useValue(useProvider(themePref));
   const update = useValue(useProvider(loadedAppUpdate));
   const beside = usePageBeside();
-  const openPage = useOpenMePage(pageLeft);
+  const openPage = useOpenMePage();
   const changePassword = useChangePassword();
   const toPage = (kind: MePageKind) => ({
     chevron: true,
     selected: kind === beside,
     'data-testid': `me-row-${kind}`,
-    onClick: () => openPage(kind),
+    onClick: () => void openPage(kind).then(() => pageLeft(kind)),
   });
   // A line next to the highlighted row would blur its edge.
   const hasLine = (...neighbours: readonly (MePageKind | undefined)[]) =>

@@ -1,23 +1,23 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { useIsShown } from '../../../core/use_is_shown';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { OrgSummaryLite } from '../../../protocol/organisation';
-import { sidePane } from '../../side_pane/side_pane';
 import { OwnSignature } from '../account/own_signature';
 import { compactDefault } from '../auto_compact/compact_default';
-import { kindOf, type MePageKind } from '../me_pages';
+import type { MePageKind } from '../me_pages';
 
 /** The values at the end of some rows are set on these pages. */
-const valuePages: readonly (MePageKind | undefined)[] = ['autoCompact', 'devices'];
+const valuePages: readonly MePageKind[] = ['autoCompact', 'devices'];
 
 /** What the tab shows besides the sign-in, read when it is first visited. What cannot be read stays away. */
 export function useMeFacts() {
   const client = useProvider(DataProviders.restClient);
   const contacts = useProvider(DataProviders.contactsRepository);
   const auth = useProvider(DataProviders.authStore);
-  const { page: beside } = useProvider(sidePane);
+  const isShown = useIsShown();
   const [orgNames, setOrgNames] = useState(() => namesOf(contacts.loaded ? contacts.orgs : []));
   const signature = useOwned(
     () =>
@@ -44,17 +44,9 @@ export function useMeFacts() {
   });
   useEffect(() => readAll(), []);
 
-  const pageLeft = (kind: MePageKind | undefined) => {
-    if (valuePages.includes(kind)) readValues();
+  const pageLeft = (kind: MePageKind) => {
+    if (isShown() && valuePages.includes(kind)) readValues();
   };
-  const onBeside = useEffectEvent(pageLeft);
-  useEffect(
-    () =>
-      beside.listen((now, before) => {
-        if (now?.id !== before?.id) onBeside(kindOf(before?.id));
-      }),
-    [beside],
-  );
   const compactPercent = useValue(compact);
   return { orgNames, signature, compactPercent, deviceCount, pageLeft };
 }
