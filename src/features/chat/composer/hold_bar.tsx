@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useValue } from '../../../core/use_value';
 import styles from './hold_bar.module.css';
 import type { VoiceRecording } from './voice_recording';
@@ -5,6 +6,8 @@ import type { VoiceRecording } from './voice_recording';
 /** Records while it is held down; lifting the finger sends, unless it has gone far up. */
 export function HoldBar({ recording }: { recording: VoiceRecording }) {
   const state = useValue(recording.state);
+  // The chat can close under the finger, which then lifts from nothing.
+  useEffect(() => () => recording.cancel(), [recording]);
   const look = state ? (state.cancelArmed ? 'cancel' : 'recording') : 'idle';
   return (
     <button
@@ -18,9 +21,10 @@ export function HoldBar({ recording }: { recording: VoiceRecording }) {
         event.currentTarget.setPointerCapture(event.pointerId);
         void recording.press(event.clientY);
       }}
-      onPointerMove={({ clientY }) => recording.move(clientY)}
-      onPointerUp={() => void recording.release()}
-      onPointerCancel={() => recording.cancel()}
+      // Another finger decides nothing.
+      onPointerMove={({ isPrimary, clientY }) => isPrimary && recording.move(clientY)}
+      onPointerUp={({ isPrimary }) => void (isPrimary && recording.release())}
+      onPointerCancel={({ isPrimary }) => isPrimary && recording.cancel()}
     >
       {texts[look]}
     </button>
