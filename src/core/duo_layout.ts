@@ -23,10 +23,9 @@ export function stripSideOf({ viewPadding: { left, right } }: DuoWindow): DuoStr
   return right >= 64 && left <= 1 ? 'right' : undefined;
 }
 
-/** What pages keep free at the top: next to a strip they begin a little lower. */
-export function topPaddingOf(window: DuoWindow): number {
-  const { top } = window.viewPadding;
-  return stripSideOf(window) ? Math.max(top, 8) : top;
+/** What pages keep free at the top: buttons must not touch the edge, also where the system covers nothing. */
+export function topPaddingOf(window: Pick<DuoWindow, 'viewPadding'>): number {
+  return Math.max(window.viewPadding.top, 8);
 }
 
 /** A phone on its side, next to a strip: there is little height, and the tab bar takes less of it. */

@@ -76,5 +76,12 @@ test('the window tells its size, its safe area and the keyboard', async () => {
   keyboard.boundingRect = new DOMRect(0, 500, 390, 300);
   keyboard.dispatchEvent(new Event('geometrychange'));
   expect([metrics.value.keyboard, metrics.value.viewPadding.bottom]).toEqual([300, 34]);
+
+  // On its side, and then turned by half: the window keeps its size.
+  const turn = (insets: object) => cdp().send('Emulation.setSafeAreaInsetsOverride', { insets });
+  await turn({ left: 44 });
+  await expect.poll(() => metrics.value.viewPadding).toMatchObject({ left: 44, right: 0 });
+  await turn({ right: 44 });
+  await expect.poll(() => metrics.value.viewPadding).toMatchObject({ left: 0, right: 44 });
   metrics.dispose();
 });

@@ -30,30 +30,32 @@ interface VirtualKeyboard extends EventTarget {
 /** The metrics of the browser's window; in tests a plain `ValueNotifier` takes its place. */
 export class BrowserWindowMetrics extends ValueNotifier<WindowMetrics> {
   readonly #ending = new AbortController();
+  readonly #insets: InsetProbe;
 
   constructor() {
     const keyboard = virtualKeyboard();
     // Only then does the browser tell the keyboard's size instead of shrinking the page.
     if (keyboard) keyboard.overlaysContent = true;
-    super(measure(measureViewPadding()), sameMetrics);
+    const insets = new InsetProbe();
+    super(measure(insets.read()), sameMetrics);
+    this.#insets = insets;
 
     const { signal } = this.#ending;
     const onKeyboard = () => {
       this.value = measure(this.value.viewPadding);
     };
-    window.addEventListener(
-      'resize',
-      () => {
-        this.value = measure(measureViewPadding());
-      },
-      { signal },
-    );
+    const onWindow = () => {
+      this.value = measure(insets.read());
+    };
+    window.addEventListener('resize', onWindow, { signal });
+    insets.listen(onWindow);
     window.visualViewport?.addEventListener('resize', onKeyboard, { signal });
     keyboard?.addEventListener('geometrychange', onKeyboard, { signal });
   }
 
   override dispose(): void {
     this.#ending.abort();
+    this.#insets.dispose();
     super.dispose();
   }
 }
@@ -81,21 +83,42 @@ function coveredBelow(): number {
 }
 
 /** `env()` can only be read through an element that uses it. */
-function measureViewPadding(): EdgeInsets {
-  const probe = document.createElement('div');
-  probe.style.cssText = `position: fixed; visibility: hidden; padding:
-    env(safe-area-inset-top, 0px) env(safe-area-inset-right, 0px)
-    env(safe-area-inset-bottom, 0px) env(safe-area-inset-left, 0px)`;
-  document.documentElement.append(probe);
-  const { paddingLeft, paddingTop, paddingRight, paddingBottom } = getComputedStyle(probe);
-  const insets = {
-    left: Number.parseFloat(paddingLeft),
-    top: Number.parseFloat(paddingTop),
-    right: Number.parseFloat(paddingRight),
-    bottom: Number.parseFloat(paddingBottom),
-  };
-  probe.remove();
-  return insets;
+class InsetProbe {
+  readonly #element = document.createElement('div');
+  #observer: ResizeObserver | undefined;
+
+  constructor() {
+    // Its size changes with every inset, also when a phone on its side is turned by half: then the insets left and right
+    // only change places, and the window tells nothing.
+    this.#element.style.cssText = `position: fixed; visibility: hidden; pointer-events: none;
+      width: calc(env(safe-area-inset-left, 0px) + 2 * env(safe-area-inset-right, 0px));
+      height: calc(env(safe-area-inset-top, 0px) + 2 * env(safe-area-inset-bottom, 0px));
+      padding: env(safe-area-inset-top, 0px) env(safe-area-inset-right, 0px)
+        env(safe-area-inset-bottom, 0px) env(safe-area-inset-left, 0px)`;
+    document.documentElement.append(this.#element);
+  }
+
+  read(): EdgeInsets {
+    const { paddingLeft, paddingTop, paddingRight, paddingBottom } = getComputedStyle(
+      this.#element,
+    );
+    return {
+      left: Number.parseFloat(paddingLeft),
+      top: Number.parseFloat(paddingTop),
+      right: Number.parseFloat(paddingRight),
+      bottom: Number.parseFloat(paddingBottom),
+    };
+  }
+
+  listen(onChange: () => void): void {
+    this.#observer = new ResizeObserver(onChange);
+    this.#observer.observe(this.#element);
+  }
+
+  dispose(): void {
+    this.#observer?.disconnect();
+    this.#element.remove();
+  }
 }
 
 function sameMetrics(a: WindowMetrics, b: WindowMetrics): boolean {

@@ -48,7 +48,7 @@ export function useFloaterTop(): number {
   const ownBar = useDuoTopBar({ barHeight: 44 });
   const { top } = useOverlayFrame();
   const bar = host ? pageBar : ownBar;
-  const follows = top > 0 && bar?.lifted && (host || !bar.crossesSystemCorner);
+  const follows = bar?.lifted && (host || !bar.crossesSystemCorner);
   return follows ? bar.floaterTop : top + 50;
 }
 

@@ -16,7 +16,7 @@ export interface OverlayFrame {
   readonly width: number;
   readonly height: number;
   readonly keyboard: number;
-  /** What system bars and cut-outs cover; next to a strip, `top` is at least 8. */
+  /** What system bars and cut-outs cover; `top` is at least 8. */
   readonly left: number;
   readonly top: number;
   readonly right: number;

@@ -100,10 +100,12 @@ export function ContactsNavScaffold({
   const watchHeading = (heading: HTMLElement | null) => {
     if (!heading) return;
     const watch = new IntersectionObserver(
-      // By its top: where the page is scaled, its bottom may still be a little below the bar, and nothing more is told.
-      (changes) => {
-        const last = changes.at(-1);
-        setHeadingGone(!last?.isIntersecting && (last?.boundingClientRect.top ?? 0) < barBottom);
+      (entries) => {
+        const { isIntersecting = false, boundingClientRect: box } = entries.at(-1) ?? {};
+        // On a covered page nothing has a size. The title stays as it is until the page is seen again.
+        if (!box?.height) return;
+        // By its top: where the page is scaled, its bottom may still be a little below the bar, and nothing more is told.
+        setHeadingGone(!isIntersecting && box.top < barBottom);
       },
       { rootMargin: `${-barBottom}px 0px 0px` },
     );

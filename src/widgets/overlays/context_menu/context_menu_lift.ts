@@ -10,10 +10,11 @@ export class ContextMenuLift {
   readonly #item: HTMLElement;
 
   constructor(item: HTMLElement) {
-    const { offsetWidth: width, offsetHeight: height } = item;
     const seen = item.getBoundingClientRect();
     this.#item = item;
-    this.startScale = width > 0 ? seen.width / width : 1;
+    this.startScale = Number.parseFloat(getComputedStyle(item).scale) || 1;
+    const width = atRest(seen.width, this.startScale);
+    const height = atRest(seen.height, this.startScale);
     // The place of the item at rest: it is squeezed about its centre.
     this.rect = new DOMRect(
       seen.left + (seen.width - width) / 2,
@@ -46,11 +47,18 @@ export class ContextMenuLift {
   }
 }
 
+/** To the fraction: the browser lays out in 64ths of a pixel, and a text that just fits would break anew. */
+function atRest(length: number, scale: number): number {
+  return Math.round((length / scale) * 64) / 64;
+}
+
 function copyOf(item: HTMLElement): HTMLElement {
   const copy = item.cloneNode(true) as HTMLElement;
   const look = getComputedStyle(item);
   for (const name of inherited) copy.style[name] = look[name];
   delete copy.dataset.squeezed;
+  // It is only a picture: nothing on it can be read or reached a second time.
+  copy.inert = true;
   // The page must not hold two elements of one name.
   for (const element of [copy, ...copy.querySelectorAll('[id], [data-testid]')]) {
     element.removeAttribute('id');
