@@ -8,10 +8,13 @@ interface Note<Row> {
 
 /** What changed since an answer was asked for, and what the server had not been told by then. */
 export class ChangesSince<Row> {
-  readonly #notes: Set<Note<Row>>;
+  /** Rises with each question: of two answers, the one that was asked for later is the newer. */
+  readonly turn: number;
+  readonly #notes: ReadonlySet<Note<Row>>;
 
-  constructor(notes: Set<Note<Row>>) {
+  constructor(notes: ReadonlySet<Note<Row>> = new Set(), turn = 0) {
     this.#notes = notes;
+    this.turn = turn;
   }
 
   get isEmpty(): boolean {
@@ -53,12 +56,14 @@ export interface LateAnswer<T, Row> {
 export class LateAnswers<Row> {
   readonly #waiting = new Set<Set<Note<Row>>>();
   readonly #unsaved = new Set<Note<Row>>();
+  #turn = 0;
 
   async ask<T>(request: Promise<T>): Promise<LateAnswer<T, Row>> {
     const notes = new Set(this.#unsaved);
+    const turn = ++this.#turn;
     this.#waiting.add(notes);
     try {
-      return { answer: await request, since: new ChangesSince(notes) };
+      return { answer: await request, since: new ChangesSince(notes, turn) };
     } finally {
       this.#waiting.delete(notes);
     }

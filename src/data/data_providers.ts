@@ -199,6 +199,7 @@ export const channelWindow: Provider<ChannelWindow> = provider(
   (ref) =>
     new ChannelWindow({
       client: ref.get(restClient),
+      reads: ref.get(steadyReads),
       repository: ref.get(channelRepository),
       currentMemberId: memberId(ref),
     }),

@@ -6,6 +6,7 @@ export interface ChannelBadgeClient {
 
 interface BadgeReaderSetup {
   client: ChannelBadgeClient;
+  reads: { read(read: () => Promise<unknown>): Promise<void> };
   repository: { setBadge(badge: ChannelBadge): void };
   /** Rises when what is on its way counts no more. */
   generation: () => number;
@@ -42,8 +43,12 @@ export class BadgeReader {
     this.#shifted = true;
   }
 
-  /** Never fails: a badge that can't be read stays as it is. */
-  async refresh(): Promise<void> {
+  /** Never fails: a badge that can't be read stays as it is until a later try succeeds. */
+  refresh(): Promise<void> {
+    return this.#setup.reads.read(() => this.#refresh());
+  }
+
+  async #refresh(): Promise<void> {
     const { client, repository, generation } = this.#setup;
     const begun = generation();
     if (this.#reading === begun) {
@@ -55,13 +60,20 @@ export class BadgeReader {
     do {
       this.#again = false;
       this.#shifted = false;
-      const badge = await client.fetchChannelBadge().catch(() => undefined);
+      let badge: ChannelBadge;
+      try {
+        badge = await client.fetchChannelBadge();
+      } catch (error) {
+        if (generation() !== begun) return;
+        this.#reading = undefined;
+        throw error;
+      }
       // A reading of the newer generation does not wait for this one.
       if (generation() !== begun) return;
-      if (badge && this.#shifted && retries < retryLimit) {
+      if (this.#shifted && retries < retryLimit) {
         retries += 1;
         this.#again = true;
-      } else if (badge) {
+      } else {
         repository.setBadge(badge);
       }
     } while (this.#again);

@@ -33,6 +33,7 @@ beforeEach(() => {
     badgeShifted: () => {},
     wantRow: (id, head) => told.push(`want ${id}${head ? ' at the head' : ''}`),
     refreshRows: (ids) => told.push(`refresh ${ids}`),
+    forgetRow: () => {},
   });
   repository.onRowRemoved = (id) => told.push(`removed ${id}`);
   repository.rowChanges.listen((id) => told.push(`row ${id ?? 'all'}`));
@@ -227,9 +228,10 @@ describe('an upsert', () => {
     ['the middle, above it', [5, 9], { atTop: false, hasMore: true }, 10, false],
     ['the middle, inside', [5, 9], { atTop: false, hasMore: true }, 7, true],
     ['the end, inside', [5, 9], { atTop: false, hasMore: false }, 1, true],
-  ])('of a new chat, with %s loaded', (_, loaded, ends, lastActiveTs, listed) => {
-    list(...loaded.map((ts) => ({ id: `at ${ts}`, lastActiveTs: ts })));
-    repository.setWindowEnds(ends);
+  ])('of a new chat, with %s loaded', (_, loaded, { atTop, hasMore }, lastActiveTs, listed) => {
+    const rows = loaded.map((ts) => row({ id: `at ${ts}`, lastActiveTs: ts }));
+    list(...rows);
+    repository.setWindowEnds({ atTop, end: hasMore ? rows[0] : undefined });
     told = [];
     upsert({ lastActiveTs });
     expect(shown() !== undefined).toBe(listed);
@@ -284,8 +286,8 @@ describe('pages and batches', () => {
     expect(repository.totalUnread).toBe(5);
     expect(told).toEqual(['rows c,new']);
 
-    repository.setWindowEnds({ atTop: false, hasMore: false });
-    expect(repository.addRows([row({ id: 'top' })], true)).toBe(0);
+    repository.setWindowEnds({ atTop: false });
+    expect(repository.addRows([row({ id: 'top' })], { head: true })).toBe(0);
     expect(repository.channelOf('top')).toBeUndefined();
   });
 

@@ -1,3 +1,4 @@
+import { ChangesSince, LateAnswers } from '../../core/late_answers';
 import { Emitter } from '../../core/notifier';
 import { nowMs } from '../../core/time_stamp_util';
 import type { ChannelBadge, ChannelSummary } from '../../protocol/channel';
@@ -11,14 +12,18 @@ import type {
   ClientMsgNewEnvelope,
 } from '../../protocol/server_envelopes';
 import type { UserUpdatedUser } from '../../protocol/user_card';
-import { ChannelRows } from './channel_rows';
+import { ChannelRows, type ListedChannel } from './channel_rows';
 import {
   keepCounts,
   keepProject,
+  seenIn,
   withLastMessage,
   withMessage,
+  withOpenDecisions,
   withPatch,
   withPeer,
+  withPin,
+  withReading,
 } from './row_merges';
 import { UnreadCount, type UnreadCountHooks } from './unread_count';
 
@@ -27,6 +32,8 @@ export interface ChannelWindowHooks extends UnreadCountHooks {
   /** A live event named a row that is missing or outdated; `head`: it belongs to the top. */
   wantRow(channelId: string, head: boolean): void;
   refreshRows(channelIds: readonly string[]): void;
+  /** The row is no longer wanted. */
+  forgetRow(channelId: string): void;
 }
 
 export interface ProjectBindLite {
@@ -48,6 +55,9 @@ export class ChannelRepository {
   readonly rowSetChanges = new Emitter<ReadonlySet<string>>();
   /** Channels that the server took off the list. */
   readonly hiddenChannels = new Emitter<string>();
+
+  /** Rows are read through this, so that no answer undoes what it does not know of. */
+  readonly late = new LateAnswers<ListedChannel>();
 
   /** Set by the message repository: a removed chat's messages are let go too. */
   onRowRemoved?: (channelId: string) => void;
@@ -109,37 +119,52 @@ export class ChannelRepository {
     this.#notify();
   }
 
-  /** A first page replaces the list; of the old rows only those in `keepIds` stay. */
-  setChannels(rows: readonly ChannelSummary[], keepIds: ReadonlySet<string>): void {
-    const old = this.channels;
+  /** The list was read anew; of the rows that it leaves out, those in `keepIds` stay. */
+  setChannels(
+    rows: readonly ChannelSummary[],
+    keepIds: ReadonlySet<string>,
+    since = new ChangesSince<ListedChannel>(),
+  ): void {
+    const old = new Map(this.#rows.list.map((row) => [row.id, row]));
     this.#rows.clear();
-    for (const row of rows) this.#rows.put(this.#asKnownHere(row));
-    for (const row of old) {
-      if (keepIds.has(row.id) && !this.#rows.has(row.id)) this.#rows.put(row);
+    for (const row of rows) {
+      const now = this.#upToDate(row, since, old.get(row.id));
+      if (now) this.#rows.put(now);
+    }
+    const newest = Math.max(0, ...rows.map((row) => row.lastActiveTs));
+    for (const row of old.values()) {
+      if (this.#rows.has(row.id)) continue;
+      // While the list was read it was told of as a whole, or got a message.
+      const isNew =
+        since.rowOf(row.id, undefined) || (since.has(row.id) && row.lastActiveTs > newest);
+      if ((isNew && this.#rows.fits(row)) || keepIds.has(row.id)) this.#rows.put(row);
     }
     this.#syncSettled = true;
     this.#notify();
   }
 
-  /** The window tells whether no page is missing above, and whether more lie below. */
-  setWindowEnds({ atTop, hasMore }: { atTop: boolean; hasMore: boolean }): void {
+  /** The window tells whether no page is missing above, and the row on which more pages follow. */
+  setWindowEnds({ atTop, end }: { atTop: boolean; end?: ChannelSummary }): void {
     this.#rows.atTop = atTop;
-    this.#rows.hasMore = hasMore;
+    this.#rows.end = end;
   }
 
   /**
    * Takes rows of a further page or of a batch and returns how many are new. Rows for the head of
    * the list find no place while the window does not reach it.
    */
-  addRows(rows: readonly ChannelSummary[], head = false): number {
+  addRows(
+    rows: readonly ChannelSummary[],
+    { head = false, since = new ChangesSince<ListedChannel>() } = {},
+  ): number {
     if (head && !this.#rows.atTop) return 0;
     const ids = new Set<string>();
     let added = 0;
     for (const row of rows) {
-      if (!row.id) continue;
-      ids.add(row.id);
       const old = this.#rows.get(row.id);
-      const next = this.#asKnownHere(old ? keepCounts(row, old) : row);
+      const next = this.#upToDate(old ? keepCounts(row, old) : row, since, old);
+      if (!row.id || !next) continue;
+      ids.add(row.id);
       this.#rows.put(next);
       if (old) this.#badge.shift(old, next);
       else added += 1;
@@ -154,6 +179,8 @@ export class ChannelRepository {
   }
 
   removeChannelLocal(channelId: string): void {
+    this.late.note(channelId, () => undefined);
+    this.#windowHooks?.forgetRow(channelId);
     const row = this.#rows.get(channelId);
     if (!row) return;
     this.#rows.delete(channelId);
@@ -180,8 +207,10 @@ export class ChannelRepository {
     const mine = message.senderId === me;
     const mentionsMe = !mine && !!me && !!message.mentions?.some((id) => id === me || id === 'all');
     if (mentionsMe) this.#mentioned.add(channelId);
+    this.#update(channelId, (row) => withMessage(row, { message, mine }));
     if (this.#rows.has(channelId)) {
-      this.#update(channelId, (row) => withMessage(row, { message, mine }));
+      // A list that knew the message could not tell of the mention.
+      if (mentionsMe) this.#notify(channelId);
       return;
     }
     if (!mine) this.#windowHooks?.badgeStale();
@@ -192,25 +221,32 @@ export class ChannelRepository {
   applyChannelPatch(patch: ClientChannelPatchEnvelope): void {
     const { channelId } = patch;
     if (!channelId) return;
-    if (!this.#rows.has(channelId)) {
-      if (patch.lastMessage) this.#windowHooks?.wantRow(channelId, true);
-      return;
+    const listed = this.#rows.has(channelId);
+    if (listed ? patch.unreadDirty : patch.lastMessage) {
+      this.#windowHooks?.wantRow(channelId, !listed);
     }
-    if (patch.unreadDirty) this.#windowHooks?.wantRow(channelId, false);
+    if (patch.unreadDirty) {
+      this.late.note(channelId, (row) => row && { ...row, isCountUnsure: true });
+    }
     this.#update(channelId, (row) => withPatch(row, patch));
   }
 
   applyChannelUpsert({ channel }: ClientChannelUpsertEnvelope): void {
     if (!channel.id) return;
+    const upserted = (old?: ListedChannel) =>
+      this.#asKnownHere(old ? keepProject(keepCounts(channel, old), old) : channel, old?.turn ?? 0);
+    this.late.note(channel.id, upserted);
     const old = this.#rows.get(channel.id);
     if (old) {
-      const known = keepProject(keepCounts(channel, old), old);
-      this.#update(channel.id, () => this.#asKnownHere(known));
+      this.#change(channel.id, upserted);
+      // The event may have left before the server heard of the last reading.
+      const isUnsure = this.#readMarks.has(channel.id) && channel.unreadCount > old.unreadCount;
+      if (isUnsure) this.#windowHooks?.wantRow(channel.id, false);
       return;
     }
     if (channel.status === 'dissolved') return;
     this.#windowHooks?.badgeStale();
-    const row = this.#asKnownHere(channel);
+    const row = upserted();
     if (!this.#rows.fits(row)) return;
     this.#rows.put(row);
     // The event carries a group's row only in part.
@@ -219,9 +255,9 @@ export class ChannelRepository {
   }
 
   applyChannelHidden({ channelId }: ClientChannelHiddenEnvelope): void {
-    if (!this.#rows.has(channelId)) return;
+    const listed = this.#rows.has(channelId);
     this.removeChannelLocal(channelId);
-    this.hiddenChannels.emit(channelId);
+    if (listed) this.hiddenChannels.emit(channelId);
   }
 
   applyMemberUpdated(event: ClientChannelMemberUpdatedEnvelope): void {
@@ -239,8 +275,9 @@ export class ChannelRepository {
   applyUserUpdated(user: UserUpdatedUser): void {
     if (!user.id) return;
     let changed = false;
-    for (const row of this.channels) {
+    for (const row of this.#rows.list) {
       if (row.channelType !== 'dm' || row.peerId !== user.id) continue;
+      this.late.note(row.id, (listed) => listed && withPeer(listed, user));
       const next = withPeer(row, user);
       if (next === row) continue;
       this.#rows.put(next);
@@ -251,12 +288,15 @@ export class ChannelRepository {
 
   /** The server's count of open decisions, less the dismissals that it does not know of yet. */
   applyOpenDecisions(channelId: string, count: number): void {
-    const hold = this.holdCountOf?.(channelId) ?? 0;
-    this.#setOpenDecisions(channelId, () => count - hold);
+    this.#update(channelId, (row) => {
+      const hold = this.holdCountOf?.(channelId) ?? 0;
+      return withOpenDecisions(row, count - hold);
+    });
   }
 
+  /** The member dismissed some or took that back; `holdCountOf` tells it to rows that come later. */
   shiftOpenDecisions(channelId: string, delta: number): void {
-    this.#setOpenDecisions(channelId, (count) => count + delta);
+    this.#change(channelId, (row) => withOpenDecisions(row, row.openDecisions + delta));
   }
 
   // The preview, as the message repository learns of it
@@ -292,11 +332,11 @@ export class ChannelRepository {
     const wasMentioned = this.#mentioned.delete(channelId);
     const row = this.#rows.get(channelId);
     if (row) this.#readMarks.set(channelId, row.lastActiveTs);
-    if (row && (row.unreadCount !== 0 || row.markedUnread)) {
-      this.#update(channelId, () => ({ ...row, unreadCount: 0, markedUnread: false }));
-    } else if (wasMentioned) {
-      this.#notify(channelId);
-    }
+    const isUnread = row !== undefined && (row.unreadCount !== 0 || row.markedUnread);
+    const seen = row && seenIn(row);
+    this.late.note(channelId, (late) => late && withReading(late, seen));
+    if (isUnread) this.#change(channelId, () => withReading(row, seen));
+    else if (wasMentioned) this.#notify(channelId);
   }
 
   isMentioned(channelId: string): boolean {
@@ -316,7 +356,7 @@ export class ChannelRepository {
     pinned: boolean,
     pinnedAt = pinned ? nowMs() : undefined,
   ): void {
-    this.#update(channelId, (row) => ({ ...row, pinned, pinnedAt }));
+    this.#update(channelId, (row) => withPin(row, pinned, pinnedAt));
   }
 
   /** What the member has written in the composer and not sent; an empty text when nothing. */
@@ -402,7 +442,7 @@ export class ChannelRepository {
   /** Empties everything; who listens and the hooks stay. */
   clearOnLogout(): void {
     this.#rows.clear();
-    this.setWindowEnds({ atTop: true, hasMore: false });
+    this.setWindowEnds({ atTop: true });
     this.#badge.clear();
     this.#syncSettled = false;
     this.#mentioned.clear();
@@ -414,8 +454,14 @@ export class ChannelRepository {
     this.#notify();
   }
 
+  /** Changes the row, here and in the answers on their way. */
+  #update(channelId: string, change: (row: ListedChannel) => ListedChannel): void {
+    this.late.note(channelId, (row) => row && change(row));
+    this.#change(channelId, change);
+  }
+
   /** Replaces a listed row and tells of it, unless `change` returns the row as it was. */
-  #update(channelId: string, change: (row: ChannelSummary) => ChannelSummary): void {
+  #change(channelId: string, change: (row: ListedChannel) => ListedChannel): void {
     const old = this.#rows.get(channelId);
     const next = old && change(old);
     if (!next || next === old) return;
@@ -433,23 +479,28 @@ export class ChannelRepository {
     });
   }
 
-  #setOpenDecisions(channelId: string, change: (count: number) => number): void {
-    this.#update(channelId, (row) => {
-      const openDecisions = Math.max(0, change(row.openDecisions));
-      return openDecisions === row.openDecisions ? row : { ...row, openDecisions };
-    });
+  /** The answered row as it is by now; none when it has gone since. */
+  #upToDate(
+    answered: ChannelSummary,
+    since: ChangesSince<ListedChannel>,
+    listed: ListedChannel | undefined,
+  ): ListedChannel | undefined {
+    if (listed && listed.turn > since.turn) return listed;
+    const now = since.rowOf(answered.id, this.#asKnownHere(answered, since.turn));
+    if (now?.isCountUnsure) this.#windowHooks?.wantRow(now.id, false);
+    return now;
   }
 
   /** A row from the server, less what the member has done here since. */
-  #asKnownHere(row: ChannelSummary): ChannelSummary {
-    return this.#withReadMark(this.#withHold(row));
+  #asKnownHere(row: ChannelSummary, turn: number): ListedChannel {
+    return { ...this.#withReadMark(this.#withHold(row)), countedTo: row.lastMessage, turn };
   }
 
   /** The server still counts decisions whose dismissal waits here. */
   #withHold(row: ChannelSummary): ChannelSummary {
     const hold = this.holdCountOf?.(row.id) ?? 0;
     if (hold === 0 || row.openDecisions === 0) return row;
-    return { ...row, openDecisions: Math.max(0, row.openDecisions - hold) };
+    return withOpenDecisions(row, row.openDecisions - hold);
   }
 
   /** What left before the server heard of the reading still counts the messages. */

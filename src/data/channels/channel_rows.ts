@@ -1,22 +1,32 @@
 import type { ChannelSummary } from '../../protocol/channel';
+import type { Message } from '../../protocol/message';
 import { compareForList } from './channel_order';
+
+export interface ListedChannel extends ChannelSummary {
+  /** The newest message that the unread count already takes into account. */
+  readonly countedTo?: Message;
+  /** The count may be from before a reading that the server did not know of: it is asked for again. */
+  readonly isCountUnsure?: boolean;
+  /** The turn of the answer that it came with. */
+  readonly turn: number;
+}
 
 /** The loaded part of the conversation list: rows by id, and where the part ends. */
 export class ChannelRows {
   /** No page is missing above. */
   atTop = true;
-  /** More pages lie below. */
-  hasMore = false;
-  readonly #byId = new Map<string, ChannelSummary>();
-  #list?: readonly ChannelSummary[];
+  /** The last row of the lowest page as it was in it: further pages begin below its place. */
+  end?: ChannelSummary;
+  readonly #byId = new Map<string, ListedChannel>();
+  #list?: readonly ListedChannel[];
 
   /** The rows, new ones last; the same list until a row changes. */
-  get list(): readonly ChannelSummary[] {
+  get list(): readonly ListedChannel[] {
     this.#list ??= [...this.#byId.values()];
     return this.#list;
   }
 
-  get(id: string): ChannelSummary | undefined {
+  get(id: string): ListedChannel | undefined {
     return this.#byId.get(id);
   }
 
@@ -25,7 +35,7 @@ export class ChannelRows {
   }
 
   /** Adds the row or replaces the one with its id; a row without an id is none. */
-  put(row: ChannelSummary): void {
+  put(row: ListedChannel): void {
     if (!row.id) return;
     this.#byId.set(row.id, row);
     this.#list = undefined;
@@ -44,15 +54,7 @@ export class ChannelRows {
 
   /** Whether a new row belongs between the ends of what is loaded. */
   fits(row: ChannelSummary): boolean {
-    if (this.#byId.size === 0 || (this.atTop && !this.hasMore)) return this.atTop;
-    let isFirst = true;
-    let isLast = true;
-    for (const other of this.#byId.values()) {
-      const order = compareForList(row, other);
-      if (order > 0) isFirst = false;
-      else isLast = false;
-      if (!isLast && (this.atTop || !isFirst)) return true;
-    }
-    return isLast && !this.hasMore;
+    if (this.end && compareForList(row, this.end) > 0) return false;
+    return this.atTop || this.list.some((other) => compareForList(row, other) > 0);
   }
 }

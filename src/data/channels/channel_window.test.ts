@@ -4,6 +4,7 @@ import { ChannelBadge, ChannelBatch, ChannelPage, ChannelSummary } from '../../p
 import { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
 import { Message } from '../../protocol/message';
 import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
+import { SteadyReads } from '../link/steady_reads';
 import { sortedForList } from './channel_order';
 import { ChannelRepository } from './channel_repository';
 import { ChannelWindow } from './channel_window';
@@ -83,7 +84,8 @@ beforeEach(() => {
   memberId = 'me';
   server = new ListServer();
   repository = new ChannelRepository(() => memberId);
-  list = new ChannelWindow({ client: server, repository, currentMemberId: () => memberId });
+  const reads = new SteadyReads();
+  list = new ChannelWindow({ client: server, reads, repository, currentMemberId: () => memberId });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -174,38 +176,58 @@ describe('paging', () => {
 });
 
 describe('a list that is read anew', () => {
-  test('drops the further page on its way', async () => {
-    await loadPages(2);
-    server.hold();
-    void list.loadMore();
-    void list.loadFirst();
-    await server.release('last asked');
-    expect(ids()).toHaveLength(50);
-    expect(list.state.value.tail).toBe('none');
+  test.each(['before', 'after'])(
+    'goes on with the page that was asked for just %s',
+    async (when) => {
+      await loadPages(2);
+      server.hold();
+      if (when === 'before') void list.loadMore();
+      void list.loadFirst();
+      if (when === 'after') void list.loadMore();
+      expect(list.state.value.tail).toBe('loading');
+      await server.release('last asked');
+      // The page follows on the rows that are loaded now: no gap, and nothing old.
+      expect(pagesAsked().at(-1)).toBe('page 50');
+      expect(ids()).toEqual(Array.from({ length: 100 }, (_, i) => `c${i}`));
+      expect(list.state.value.tail).toBe('none');
+    },
+  );
+
+  test('reaches down to the row that the member looks at', async () => {
+    await loadPages(4);
+    server.asked = [];
+    list.lowestShown = () => 'c120';
+    await list.loadFirst();
+    expect(pagesAsked()).toEqual(['page first', 'page 50', 'page 100']);
+    expect(ids()).toEqual(Array.from({ length: 150 }, (_, i) => `c${i}`));
+    expect(list.state.value).toMatchObject({ atTop: true, hasMore: true, headShifts: 1 });
   });
 
-  test('drops a further page that was asked for meanwhile: it would leave a gap', async () => {
-    await loadPages(2);
-    server.hold();
-    void list.loadFirst();
-    void list.loadMore();
-    await server.release();
-    expect(ids()).toHaveLength(50);
-    await list.loadMore();
-    expect(ids()).toEqual(Array.from({ length: 100 }, (_, i) => `c${i}`));
+  test('stays where it is when its top was let go, unless the server has forgotten the place', async () => {
+    await loadPages(12);
+    server.asked = [];
+    list.lowestShown = () => 'c130';
+    await list.loadFirst();
+    expect(pagesAsked()).toEqual(['page 100']);
+    expect(ids()[0]).toBe('c100');
+    expect(list.state.value.atTop).toBe(false);
+
+    server.fail = new KelvoApiError({ status: 400, error: 'expired', code: 'CURSOR_INVALID' });
+    const reading = list.loadFirst();
+    server.fail = undefined;
+    await reading;
+    expect(ids()[0]).toBe('c0');
+    expect(list.state.value.atTop).toBe(true);
   });
 
   test('goes on paging where it was when it fails', async () => {
     await loadPages(2);
-    server.hold();
-    void list.loadMore();
     server.fail = KelvoApiError.noReply();
     const first = expect(list.loadFirst()).rejects.toThrow(KelvoApiError);
-    await server.release();
-    await first;
-    expect(list.state.value).toMatchObject({ tail: 'none', hasMore: true });
+    void list.loadMore();
     server.fail = undefined;
-    await list.loadMore();
+    await first;
+    await pass(0);
     expect(ids()).toHaveLength(150);
   });
 
@@ -267,11 +289,14 @@ describe('single rows', () => {
     expect(ids().slice(0, 2)).toEqual(['c0', 'c2']);
   });
 
-  test('a failed batch lets its waiters go on', async () => {
+  test('a failed batch lets its waiters go on, and is read again', async () => {
     server.fail = KelvoApiError.noReply();
     const ensured = list.ensure(['far']);
     await pass(50);
     await expect(ensured).resolves.toBeUndefined();
+    server.fail = undefined;
+    await pass(1000);
+    expect(repository.channelOf('far')).toBeDefined();
   });
 
   test("the guides' chats are listed, however old, but not before the first page", async () => {

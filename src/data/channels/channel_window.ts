@@ -1,10 +1,12 @@
 import { KelvoApiError } from '../../core/kelvo_api_error';
+import type { LateAnswer } from '../../core/late_answers';
 import { ValueNotifier } from '../../core/notifier';
 import { sameValue } from '../../core/same_value';
-import type { ChannelPage } from '../../protocol/channel';
+import type { ChannelPage, ChannelSummary } from '../../protocol/channel';
 import { BadgeReader, type ChannelBadgeClient } from './badge_reader';
-import { sortedForList } from './channel_order';
+import { compareForList, sortedForList } from './channel_order';
 import type { ChannelRepository } from './channel_repository';
+import type { ListedChannel } from './channel_rows';
 import { type ChannelBatchClient, RowBatches } from './row_batches';
 
 export interface ChannelWindowClient extends ChannelBatchClient, ChannelBadgeClient {
@@ -13,6 +15,8 @@ export interface ChannelWindowClient extends ChannelBatchClient, ChannelBadgeCli
 
 interface ChannelWindowSetup {
   client: ChannelWindowClient;
+  /** Tries again what could not be read. */
+  reads: { read(read: () => Promise<unknown>): Promise<void> };
   repository: ChannelRepository;
   currentMemberId: () => string | undefined;
 }
@@ -30,12 +34,15 @@ interface ChannelWindowState {
   readonly headShifts: number;
 }
 
+type LatePage = LateAnswer<ChannelPage, ListedChannel>;
+
 interface WindowPage {
   /** What the page was read with; none for the first of the list. */
   readonly cursor: string | undefined;
   readonly nextCursor: string | undefined;
   /** How many rows it held. */
   readonly count: number;
+  readonly last: ChannelSummary | undefined;
 }
 
 const emptyState: ChannelWindowState = {
@@ -57,6 +64,8 @@ export class ChannelWindow {
   readonly state = new ValueNotifier(emptyState, sameValue);
   /** Rows that are never let go, besides the guides' chats: that of the open chat page. */
   keepIds?: () => ReadonlySet<string>;
+  /** Set by the view: the channel of the lowest row on screen. */
+  lowestShown?: () => string | undefined;
 
   readonly #client: ChannelWindowClient;
   readonly #repository: ChannelRepository;
@@ -73,29 +82,36 @@ export class ChannelWindow {
   #headShifts = 0;
   /** Raised by each first page and at the end of a sign-in: what began before counts no more. */
   #generation = 0;
+  /** While it runs. */
   #firstLoad?: Promise<void>;
+  /** The last one that was begun, however it ended. */
+  #latestLoad?: Promise<void>;
 
-  constructor({ client, repository, currentMemberId }: ChannelWindowSetup) {
+  constructor({ client, reads, repository, currentMemberId }: ChannelWindowSetup) {
     this.#client = client;
     this.#repository = repository;
     this.#currentMemberId = currentMemberId;
     const generation = () => this.#generation;
-    this.#batches = new RowBatches({ client, repository, currentMemberId, generation });
-    this.#badge = new BadgeReader({ client, repository, generation });
+    this.#batches = new RowBatches({ client, reads, repository, currentMemberId, generation });
+    this.#badge = new BadgeReader({ client, reads, repository, generation });
     repository.attachWindowHooks({
       badgeStale: () => this.#badge.schedule(),
       badgeShifted: () => this.#badge.noteShifted(),
       wantRow: (channelId, head) => this.#batches.want(channelId, head),
       refreshRows: (channelIds) => this.#batches.refresh(channelIds),
+      forgetRow: (channelId) => this.#batches.forget(channelId),
     });
   }
 
-  /** Reads the list anew from its first page; fails with the server's error. */
+  /** Reads anew what is loaded of the list, at first its first page; fails with the server's error. */
   loadFirst(): Promise<void> {
     const load = this.#loadFirst().finally(() => {
-      if (this.#firstLoad === load) this.#firstLoad = undefined;
+      if (this.#firstLoad !== load) return;
+      this.#firstLoad = undefined;
+      this.#goOn();
     });
     this.#firstLoad = load;
+    this.#latestLoad = load;
     return load;
   }
 
@@ -111,11 +127,12 @@ export class ChannelWindow {
     if (this.#busy || cursor === undefined || !memberId) return;
     this.#tail = 'loading';
     this.#publish();
-    const page = await this.#read({ memberId, cursor });
-    if (!page) return;
+    if (this.#firstLoad) return;
+    const late = await this.#read({ memberId, cursor });
+    if (!late) return;
     this.#tail = 'none';
-    this.#pages = [...this.#pages, windowPage(cursor, page)];
-    this.#take(page, 'down');
+    this.#pages = [...this.#pages, windowPage(cursor, late.answer)];
+    this.#take(late, 'down');
   }
 
   /** Reads the nearest page that was let go above. */
@@ -125,13 +142,14 @@ export class ChannelWindow {
     if (this.#busy || !dropped || !memberId) return;
     this.#loadingPrev = true;
     this.#publish();
-    const page = await this.#read({ memberId, cursor: dropped.cursor });
-    if (!page) return;
+    if (this.#firstLoad) return;
+    const late = await this.#read({ memberId, cursor: dropped.cursor });
+    if (!late) return;
     this.#loadingPrev = false;
     this.#droppedHead = this.#droppedHead.slice(0, -1);
-    this.#pages = [windowPage(dropped.cursor, page), ...this.#pages];
+    this.#pages = [windowPage(dropped.cursor, late.answer), ...this.#pages];
     this.#headShifts += 1;
-    this.#take(page, 'up');
+    this.#take(late, 'up');
   }
 
   async retryMore(): Promise<void> {
@@ -146,6 +164,8 @@ export class ChannelWindow {
   /** Whatever is on its way counts no more. */
   abandon(): void {
     this.#generation += 1;
+    this.#firstLoad = undefined;
+    this.#latestLoad = undefined;
   }
 
   /** Reads these rows with the next batch, listed or not; resolves after it. */
@@ -166,9 +186,7 @@ export class ChannelWindow {
     this.abandon();
     this.#batches.clear();
     this.#badge.clear();
-    this.#firstLoad = undefined;
-    this.#pages = [];
-    this.#droppedHead = [];
+    this.#forgetPages();
     this.#headShifts = 0;
     this.#settle();
     this.#publish();
@@ -183,56 +201,98 @@ export class ChannelWindow {
     if (!memberId) return;
     this.#generation += 1;
     const generation = this.#generation;
-    this.#settle();
     void this.#badge.refresh();
-    let page: ChannelPage;
     try {
-      page = await this.#client.fetchChannelPage({ memberId });
+      const { answer, since } = await this.#repository.late.ask(this.#readLoaded(memberId));
+      // Who waits for this load wants what the newer one brings.
+      if (generation !== this.#generation) return this.#latestLoad;
+      // Only pages that were wanted besides are still awaited.
+      if (this.#tail === 'failed' || this.#pages.length === 0) this.#tail = 'none';
+      // Rows came and went above the member, who is far down.
+      if (answer.pages.length > 1) this.#headShifts += 1;
+      this.#pages = answer.pages;
+      this.#tellEnds();
+      this.#repository.setChannels(answer.rows, this.#keptIds(), since);
+      this.#refreshOthers(answer.rows);
+      this.ensureGuides();
+      this.#publish();
     } catch (error) {
-      if (generation === this.#generation) {
-        // Without any page the list would look empty for good.
-        if (this.#pages.length === 0) this.#tail = 'failed';
-        // A further page that this load cut short must not look as if it were still on its way.
-        this.#publish();
+      if (generation !== this.#generation) return this.#latestLoad;
+      if (isExpired(error) && this.#pages.length > 0) {
+        this.#forgetPages();
+        return this.#loadFirst();
       }
+      // Without any page the list would look empty for good.
+      if (this.#pages.length === 0) this.#tail = 'failed';
+      this.#publish();
       throw error;
     }
-    if (generation !== this.#generation) return;
-    this.#settle();
-    this.#pages = [windowPage(undefined, page)];
-    this.#droppedHead = [];
-    this.#tellEnds();
-    this.#repository.setChannels(page.channels, this.#keptIds());
-    this.ensureGuides();
+  }
+
+  /** The loaded part as the server has it now, down to where the member has scrolled. */
+  async #readLoaded(memberId: string): Promise<{ pages: WindowPage[]; rows: ChannelSummary[] }> {
+    const generation = this.#generation;
+    const lowest = this.#repository.channelOf(this.lowestShown?.() ?? '');
+    const pages: WindowPage[] = [];
+    const rows: ChannelSummary[] = [];
+    let cursor = this.#pages[0]?.cursor;
+    do {
+      const page = await this.#client.fetchChannelPage({ memberId, cursor });
+      pages.push(windowPage(cursor, page));
+      rows.push(...page.channels);
+      cursor = page.nextCursor;
+    } while (cursor !== undefined && generation === this.#generation && endsAbove(rows, lowest));
+    return { pages, rows };
+  }
+
+  /** Reads what stayed or came though the pages do not hold it. */
+  #refreshOthers(rows: readonly ChannelSummary[]): void {
+    const read = new Set(rows.map(({ id }) => id));
+    const others = this.#repository.channels.filter(({ id }) => !read.has(id));
+    if (others.length > 0) this.#batches.refresh(others.map(({ id }) => id));
+  }
+
+  /** A further page that was wanted while the list was read anew follows on what is loaded now. */
+  #goOn(): void {
+    const wantsMore = this.#tail === 'loading' && this.#pages.length > 0;
+    const wantsPrev = this.#loadingPrev;
+    if (this.#tail === 'loading') this.#tail = 'none';
+    this.#loadingPrev = false;
+    if (wantsPrev) void this.loadPrev();
+    else if (wantsMore) void this.loadMore();
     this.#publish();
   }
 
   /** A further page; none when it failed or when the list has been read anew meanwhile. */
-  async #read(request: { memberId: string; cursor?: string }): Promise<ChannelPage | undefined> {
+  async #read(request: { memberId: string; cursor?: string }): Promise<LatePage | undefined> {
     const generation = this.#generation;
-    const pages = this.#pages;
-    const counts = () => generation === this.#generation && pages === this.#pages;
     try {
-      const page = await this.#client.fetchChannelPage(request);
-      return counts() ? page : undefined;
+      const late = await this.#repository.late.ask(this.#client.fetchChannelPage(request));
+      return generation === this.#generation ? late : undefined;
     } catch (error) {
-      if (counts()) this.#recover(error);
+      if (generation === this.#generation) this.#recover(error);
       return undefined;
     }
   }
 
   #recover(error: unknown): void {
-    const expired = error instanceof KelvoApiError && error.code === 'CURSOR_INVALID';
     this.#settle();
-    if (!expired) this.#tail = 'failed';
+    if (isExpired(error)) this.#forgetPages();
+    else this.#tail = 'failed';
     this.#publish();
-    // When that fails too, the rows stay and the next scroll tries again.
-    if (expired) this.loadFirst().catch(() => {});
+    // When that fails too, the rows stay and the member can try again.
+    if (isExpired(error)) this.loadFirst().catch(() => {});
   }
 
-  #take(page: ChannelPage, direction: 'up' | 'down'): void {
+  /** The next first load begins at the top of the list. */
+  #forgetPages(): void {
+    this.#pages = [];
+    this.#droppedHead = [];
+  }
+
+  #take({ answer, since }: LatePage, direction: 'up' | 'down'): void {
     this.#tellEnds();
-    this.#repository.addRows(page.channels);
+    this.#repository.addRows(answer.channels, { since });
     this.#trim(direction);
     this.#publish();
   }
@@ -276,7 +336,8 @@ export class ChannelWindow {
   }
 
   #tellEnds(): void {
-    this.#repository.setWindowEnds(this.#ends);
+    const { atTop, hasMore } = this.#ends;
+    this.#repository.setWindowEnds({ atTop, end: hasMore ? this.#pages.at(-1)?.last : undefined });
   }
 
   #publish(): void {
@@ -289,6 +350,21 @@ export class ChannelWindow {
   }
 }
 
+function isExpired(error: unknown): boolean {
+  return error instanceof KelvoApiError && error.code === 'CURSOR_INVALID';
+}
+
+/** Whether the row comes after all of these. */
+function endsAbove(rows: readonly ChannelSummary[], row: ChannelSummary | undefined): boolean {
+  const last = rows.at(-1);
+  return last !== undefined && row !== undefined && compareForList(last, row) < 0;
+}
+
 function windowPage(cursor: string | undefined, page: ChannelPage): WindowPage {
-  return { cursor, nextCursor: page.nextCursor, count: page.channels.length };
+  return {
+    cursor,
+    nextCursor: page.nextCursor,
+    count: page.channels.length,
+    last: page.channels.at(-1),
+  };
 }

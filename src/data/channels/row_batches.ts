@@ -1,5 +1,7 @@
+import type { LateAnswer } from '../../core/late_answers';
 import type { ChannelBatch } from '../../protocol/channel';
 import type { ChannelRepository } from './channel_repository';
+import type { ListedChannel } from './channel_rows';
 
 export interface ChannelBatchClient {
   fetchChannelBatch(memberId: string, channelIds: readonly string[]): Promise<ChannelBatch>;
@@ -7,6 +9,7 @@ export interface ChannelBatchClient {
 
 interface RowBatchesSetup {
   client: ChannelBatchClient;
+  reads: { read(read: () => Promise<unknown>): Promise<void> };
   repository: ChannelRepository;
   currentMemberId: () => string | undefined;
   /** Rises when what is on its way counts no more. */
@@ -47,6 +50,10 @@ export class RowBatches {
     this.#add(channelIds, Reason.refresh);
   }
 
+  forget(channelId: string): void {
+    this.#wanted.delete(channelId);
+  }
+
   /** Resolves after the batch; one that a sign-out cuts off never does. */
   async ensure(channelIds: readonly string[]): Promise<void> {
     const ids = channelIds.filter((id) => id !== '');
@@ -75,38 +82,40 @@ export class RowBatches {
     this.#timer = undefined;
     this.#wanted = new Map();
     this.#waiters = [];
-    try {
-      await this.#read(wanted);
-    } catch {
-      // The rows stay as they are until they are wanted again.
-    }
+    // Nobody waits for more than the first try.
+    await this.#setup.reads.read(() => this.#read(wanted));
     for (const resolve of waiters) resolve();
   }
 
   async #read(wanted: ReadonlyMap<string, Reason>): Promise<void> {
-    const { client, currentMemberId, generation } = this.#setup;
+    const { client, currentMemberId, generation, repository } = this.#setup;
     const memberId = currentMemberId();
     if (!memberId) return;
     const begun = generation();
     const ids = [...wanted.keys()];
     for (let at = 0; at < ids.length; at += batchSize) {
-      const batch = await client.fetchChannelBatch(memberId, ids.slice(at, at + batchSize));
+      const batch = await repository.late.ask(
+        client.fetchChannelBatch(memberId, ids.slice(at, at + batchSize)),
+      );
       if (generation() !== begun) return;
       this.#apply(batch, wanted);
     }
   }
 
-  #apply({ channels, missing }: ChannelBatch, wanted: ReadonlyMap<string, Reason>): void {
+  #apply(
+    { answer: { channels, missing }, since }: LateAnswer<ChannelBatch, ListedChannel>,
+    wanted: ReadonlyMap<string, Reason>,
+  ): void {
     const { repository } = this.#setup;
     const listed = channels.filter((row) => repository.channelOf(row.id));
     const unlisted = (reason: Reason) =>
       channels.filter((row) => wanted.get(row.id) === reason && !listed.includes(row));
     const heads = unlisted(Reason.head);
     const ensured = unlisted(Reason.ensure);
-    repository.addRows(heads, true);
-    repository.addRows([...listed, ...ensured]);
+    repository.addRows(heads, { head: true, since });
+    repository.addRows([...listed, ...ensured], { since });
     for (const id of missing) {
-      if (wanted.get(id) === Reason.refresh) repository.removeChannelLocal(id);
+      if (wanted.get(id) === Reason.refresh && !since.has(id)) repository.removeChannelLocal(id);
     }
   }
 }

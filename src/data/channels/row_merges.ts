@@ -2,24 +2,61 @@ import type { ChannelSummary } from '../../protocol/channel';
 import { Message } from '../../protocol/message';
 import type { ClientChannelPatchEnvelope } from '../../protocol/server_envelopes';
 import type { UserUpdatedUser } from '../../protocol/user_card';
+import { compareMessages } from '../messages/timeline';
+import type { ListedChannel } from './channel_rows';
 import { unreadLimit } from './unread_count';
 
 /** The row after a new message; the member's own are never unread. */
 export function withMessage(
-  row: ChannelSummary,
+  row: ListedChannel,
   { message, mine }: { message: Message; mine: boolean },
-): ChannelSummary {
+): ListedChannel {
+  if (isCounted(row, message)) {
+    // The member's own still shows as it was before the server had it.
+    return mine && !isConfirmed(row.lastMessage) ? { ...row, lastMessage: row.countedTo } : row;
+  }
   return {
-    ...withLastMessage(row, message),
+    ...row,
+    lastMessage: message,
+    lastActiveTs: Math.max(row.lastActiveTs, message.ts),
     unreadCount: mine ? row.unreadCount : Math.min(row.unreadCount + 1, unreadLimit),
   };
 }
 
-export function withLastMessage(row: ChannelSummary, message: Message): ChannelSummary {
+/** What the member has seen of the chat who reads it as this row shows it. */
+export function seenIn({ lastMessage, countedTo }: ListedChannel): Message | undefined {
+  return isConfirmed(lastMessage) ? lastMessage : countedTo;
+}
+
+/** The row was read up to `seen`. If it knows of more, only the server can tell how much of that is unread. */
+export function withReading(row: ListedChannel, seen: Message | undefined): ListedChannel {
+  const { countedTo } = row;
+  const knowsMore = countedTo && (!seen || compareMessages(countedTo, seen) > 0);
+  return {
+    ...row,
+    unreadCount: 0,
+    markedUnread: false,
+    countedTo: seen ?? countedTo,
+    isCountUnsure: knowsMore || row.isCountUnsure,
+  };
+}
+
+export function withLastMessage(row: ListedChannel, message: Message): ListedChannel {
+  const { lastMessage } = row;
+  const isNewer = isConfirmed(lastMessage) && compareMessages(lastMessage, message) > 0;
+  if (isNewer) return row;
   return { ...row, lastMessage: message, lastActiveTs: Math.max(row.lastActiveTs, message.ts) };
 }
 
-export function withPatch(row: ChannelSummary, patch: ClientChannelPatchEnvelope): ChannelSummary {
+function isCounted({ countedTo }: ListedChannel, message: Message): boolean {
+  return countedTo !== undefined && compareMessages(message, countedTo) <= 0;
+}
+
+function isConfirmed(message: Message | undefined): message is Message {
+  return message !== undefined && message.orderSeq > 0;
+}
+
+export function withPatch(row: ListedChannel, patch: ClientChannelPatchEnvelope): ListedChannel {
   const announced = patch.announcement !== undefined;
   return {
     ...row,
@@ -47,6 +84,21 @@ function patchedPreview(
   return patch.status === 'recalled' ? { ...current, status: 'recalled' } : current;
 }
 
+/** A row that the server has pinned already knows the better time. */
+export function withPin(
+  row: ListedChannel,
+  pinned: boolean,
+  pinnedAt: number | undefined,
+): ListedChannel {
+  return row.pinned === pinned ? row : { ...row, pinned, pinnedAt };
+}
+
+/** Less than none are open when the member was faster than the server. */
+export function withOpenDecisions<Row extends ChannelSummary>(row: Row, count: number): Row {
+  const openDecisions = Math.max(0, count);
+  return openDecisions === row.openDecisions ? row : { ...row, openDecisions };
+}
+
 /** Short answers of the server leave out what a listed row already knows. */
 export function keepCounts(incoming: ChannelSummary, old: ChannelSummary): ChannelSummary {
   return {
@@ -62,7 +114,7 @@ export function keepProject(incoming: ChannelSummary, old: ChannelSummary): Chan
 }
 
 /** The direct chat's row with its peer's new name and picture; the same row when nothing differs. */
-export function withPeer(row: ChannelSummary, peer: UserUpdatedUser): ChannelSummary {
+export function withPeer(row: ListedChannel, peer: UserUpdatedUser): ListedChannel {
   const name = peer.displayName ?? row.name;
   if (name === row.name && peer.avatar === (row.avatar || undefined)) return row;
   return { ...row, name, avatar: peer.avatar };

@@ -71,7 +71,7 @@ export function ChatListPage({
   const rows = useRef<HTMLDivElement>(null);
   const viewport = useRowViewport(scroller, rows, densityMeasures[density].rowHeight, barBottom);
   const collapsed = useRead(viewport.changes, () => viewport.offset > barHeight);
-  usePaging(viewport, channelWindow);
+  usePaging(viewport, channelWindow, controller);
   useTabScrollTop(scroller, scrollToTopSignal);
   const loaded = useValue(controller.loaded);
   const empty = useRead(controller.keys, () => controller.keys.value.length === 0);

@@ -99,11 +99,15 @@ export class RowViewport {
     else this.scrollTo(offset <= 1 ? 0 : (offset * this.top) / top);
   }
 
-  /** Keeps the first visible row where it is on screen, however many came or went above it. */
+  /** Keeps the visible rows where they are on screen, however many came or went above them. */
   holdPlace(before: readonly string[], after: readonly string[]): void {
-    const { first } = this.visible;
-    const key = before[first];
-    const now = key === undefined ? -1 : after.indexOf(key);
-    if (now >= 0 && now !== first) this.scrollTo(this.offset + (now - first) * this.rowHeight);
+    const { first, end } = this.visible;
+    const moves = before.slice(first, end).flatMap((key, i) => {
+      const now = after.indexOf(key);
+      return now < 0 ? [] : [now - first - i];
+    });
+    // Single ones may have moved to another place of the list.
+    const move = moves.sort((a, b) => a - b)[moves.length >> 1];
+    if (move) this.scrollTo(this.offset + move * this.rowHeight);
   }
 }

@@ -1,4 +1,5 @@
 import type { ChannelRepository } from '../../../data/channels/channel_repository';
+import { withPin } from '../../../data/channels/row_merges';
 
 export interface ChatRowClient {
   hideChannel(channelId: string, userId: string): Promise<void>;
@@ -25,8 +26,11 @@ export class ChatRowActions {
     const { channels, client, myId } = this.#setup;
     const me = myId();
     if (me === undefined) return false;
-    const hidden = await succeeds(client.hideChannel(channelId, me));
-    if (hidden && myId() === me) channels.removeChannelLocal(channelId);
+    const { answer: hidden, since } = await channels.late.ask(
+      succeeds(client.hideChannel(channelId, me)),
+    );
+    // A message may have brought the chat back meanwhile: then the live link tells how it ended.
+    if (hidden && myId() === me && !since.has(channelId)) channels.removeChannelLocal(channelId);
     return hidden;
   }
 
@@ -36,9 +40,17 @@ export class ChatRowActions {
     const me = myId();
     const row = channels.channelOf(channelId);
     if (!row) return false;
-    channels.setMutedLocal(channelId, !row.muted);
-    const done = await succeeds(client.muteChannel(channelId, !row.muted));
-    if (!done && myId() === me) channels.setMutedLocal(channelId, row.muted);
+    const muted = !row.muted;
+    channels.setMutedLocal(channelId, muted);
+    const saving = client.muteChannel(channelId, muted);
+    const done = await succeeds(
+      channels.late.noteWhile(saving, channelId, (late) => late && { ...late, muted }),
+    );
+    if (!done && myId() === me) {
+      channels.setMutedLocal(channelId, row.muted);
+      // The server may have done it all the same, and only its answer was lost.
+      channels.refreshBoundRow(channelId);
+    }
     return done;
   }
 
@@ -49,14 +61,21 @@ export class ChatRowActions {
     if (!row || me === undefined) return false;
     const pinned = !row.pinned;
     channels.setPinnedLocal(channelId, pinned);
-    const done = await succeeds(client.pinChannel({ channelId, userId: me, pinned }));
-    // With its old time, so that the row returns to its place among the pinned ones.
-    if (!done && myId() === me) channels.setPinnedLocal(channelId, row.pinned, row.pinnedAt);
+    const { pinnedAt } = channels.channelOf(channelId) ?? row;
+    const saving = client.pinChannel({ channelId, userId: me, pinned });
+    const done = await succeeds(
+      channels.late.noteWhile(saving, channelId, (late) => late && withPin(late, pinned, pinnedAt)),
+    );
+    if (!done && myId() === me) {
+      // With its old time, so that the row returns to its place among the pinned ones.
+      channels.setPinnedLocal(channelId, row.pinned, row.pinnedAt);
+      channels.refreshBoundRow(channelId);
+    }
     return done;
   }
 }
 
-function succeeds(call: Promise<void>): Promise<boolean> {
+function succeeds(call: Promise<unknown>): Promise<boolean> {
   return call.then(
     () => true,
     () => false,

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import type { ChannelWindow } from '../../../data/channels/channel_window';
 import { RowViewport } from '../../../motion/list/row_viewport';
+import type { ChatListController } from '../chat_list_controller';
 
 type ElementRef = RefObject<HTMLElement | null>;
 
@@ -25,7 +26,20 @@ export function useRowViewport(
 const pagingDistance = 200;
 
 /** Reads the pages below, and those let go above, before the member gets there. */
-export function usePaging(viewport: RowViewport, channelWindow: ChannelWindow): void {
+export function usePaging(
+  viewport: RowViewport,
+  channelWindow: ChannelWindow,
+  controller: ChatListController,
+): void {
+  useEffect(() => {
+    channelWindow.lowestShown = () => {
+      const key = controller.keys.value.slice(0, viewport.visible.end).at(-1);
+      return key === undefined ? undefined : controller.rowOf(key)?.value.channelId;
+    };
+    return () => {
+      channelWindow.lowestShown = undefined;
+    };
+  }, [viewport, channelWindow, controller]);
   useEffect(() => {
     const page = () => {
       const { hasMore, tail, atTop } = channelWindow.state.value;
