@@ -8,12 +8,8 @@ import {
 } from '../../protocol/decision';
 import type { ClientDecisionUpdateEnvelope } from '../../protocol/server_envelopes';
 import { DecisionBook, type DecisionLoad } from './decision_book';
-import {
-  composeText,
-  type DecisionDraft,
-  type DecisionRowError,
-  listFailure,
-} from './decision_texts';
+import { DecisionDrafts } from './decision_drafts';
+import { composeText, listFailure } from './decision_texts';
 import { type PendingDismissal, PendingDismissals } from './pending_dismissals';
 
 export interface DecisionListClient {
@@ -42,31 +38,16 @@ export interface DecisionRowState {
   readonly closing: boolean;
 }
 
-/** What the member is doing about one decision. */
-interface Handling {
-  draft: DecisionDraft;
-  error?: DecisionRowError;
-  /** Closed elsewhere; shown on for the sake of the draft. */
-  frozen?: { readonly decision: ChatDecisionView; readonly state: string };
-  sending: boolean;
-  /** How it was closed while its answer was on its way. */
-  lateClosed?: string;
-  /** The last try to send the answer. */
-  sent?: { readonly clientMsgId: string; readonly text: string };
-}
-
-const emptyDraft: DecisionDraft = { text: '' };
 /** What the server lists at most: a longer list does not grow by reading it again. */
 const listLimit = 100;
 
 /**
  * The decisions that agents ask of the member, by channel, with what the member is doing about
- * them. A draft is never lost: a decision that is closed elsewhere stays listed, frozen, until the
- * member has seen it.
+ * them.
  */
 export abstract class DecisionLists {
+  readonly drafts = new DecisionDrafts((channelId) => this.bump(channelId));
   protected readonly books = new Map<string, DecisionBook>();
-  protected readonly handlings = new Map<string, Handling>();
   /** Their end is no news to the member. */
   protected readonly answeredByMe = new Set<string>();
   protected readonly dismissals = new PendingDismissals((dismissal) =>
@@ -124,7 +105,7 @@ export abstract class DecisionLists {
   rowsOf(channelId: string, bucket: string | undefined): readonly DecisionRowState[] {
     const book = this.books.get(channelId);
     if (!book) return [];
-    const frozen = this.#frozenIn(channelId).filter((decision) => !book.byId(decision.id));
+    const frozen = this.drafts.frozenIn(channelId).filter((decision) => !book.byId(decision.id));
     return [...book.rows, ...frozen]
       .filter((decision) => decision.projectKey === bucket)
       .sort(compareDecisions)
@@ -138,7 +119,7 @@ export abstract class DecisionLists {
         isOpenDecision(decision) &&
         !sending &&
         frozenState === undefined &&
-        composeText(decision, this.draftOf(decision.id)) !== '',
+        composeText(decision, this.drafts.draftOf(decision.id)) !== '',
     );
   }
 
@@ -159,51 +140,6 @@ export abstract class DecisionLists {
     return [...others]
       .map(([key, other]) => ({ bucket: key, ...other }))
       .sort((a, b) => a.earliest - b.earliest);
-  }
-
-  // Drafts
-
-  draftOf(decisionId: string): DecisionDraft {
-    return this.handlings.get(decisionId)?.draft ?? emptyDraft;
-  }
-
-  hasDraft(decisionId: string): boolean {
-    const { choice, text } = this.draftOf(decisionId);
-    return choice !== undefined || text.trim() !== '';
-  }
-
-  /** Picks an option; picking it again takes the choice back. */
-  pick({
-    channelId,
-    decisionId,
-    choice,
-  }: {
-    channelId: string;
-    decisionId: string;
-    choice: number;
-  }) {
-    const handling = this.handlingOf(decisionId);
-    const { draft } = handling;
-    handling.draft = { ...draft, choice: draft.choice === choice ? undefined : choice };
-    handling.error = undefined;
-    this.bump(channelId);
-  }
-
-  /** Typing renders nothing but the input: no revision. */
-  setText(decisionId: string, text: string): void {
-    const handling = this.handlingOf(decisionId);
-    handling.draft = { ...handling.draft, text };
-  }
-
-  isFrozen(decisionId: string): boolean {
-    return this.handlings.get(decisionId)?.frozen !== undefined;
-  }
-
-  /** The member has seen that a frozen decision is closed. */
-  acknowledge(channelId: string, decisionId: string): void {
-    if (!this.isFrozen(decisionId)) return;
-    this.handlings.delete(decisionId);
-    this.bump(channelId);
   }
 
   // Reading the lists
@@ -266,7 +202,7 @@ export abstract class DecisionLists {
       if (!isOpen) {
         this.#closeLocal(book, decision);
       } else if (!this.dismissals.has(id)) {
-        this.#thaw(id);
+        this.drafts.thaw(id);
         book.put(decision);
       }
     }
@@ -279,26 +215,9 @@ export abstract class DecisionLists {
   clearOnLogout(): void {
     this.dismissals.clear();
     this.books.clear();
-    this.handlings.clear();
+    this.drafts.clear();
     this.answeredByMe.clear();
     for (const channelId of this.#revisions.keys()) this.bump(channelId);
-  }
-
-  protected handlingOf(decisionId: string): Handling {
-    const handling = this.handlings.get(decisionId) ?? { draft: emptyDraft, sending: false };
-    this.handlings.set(decisionId, handling);
-    return handling;
-  }
-
-  /** The decision is closed: with a draft it stays, frozen, else nothing is left of it. */
-  protected settle(decision: ChatDecisionView, state: string): void {
-    if (!this.hasDraft(decision.id)) {
-      this.handlings.delete(decision.id);
-      return;
-    }
-    const handling = this.handlingOf(decision.id);
-    handling.frozen = { decision, state };
-    handling.error = undefined;
   }
 
   /** Reads on when rows have gone from a list that the server cut short. */
@@ -322,16 +241,16 @@ export abstract class DecisionLists {
     const open = book.upToDate(listed);
     for (const old of book.rows) {
       if (open.has(old.id) || this.dismissals.has(old.id)) continue;
-      const handling = this.handlings.get(old.id);
+      const handling = this.drafts.handlingOf(old.id);
       if (handling?.sending) {
         // How sending ends decides what becomes of the row.
         open.set(old.id, old);
         if (isComplete) handling.lateClosed ??= 'gone';
       } else if (isComplete) {
-        this.settle(old, 'gone');
+        this.drafts.settle(old, 'gone');
       }
     }
-    for (const id of open.keys()) this.#thaw(id);
+    for (const id of open.keys()) this.drafts.thaw(id);
     book.replace(open.values(), openTotal);
     book.hasMore = !isComplete;
     book.load = 'loaded';
@@ -341,27 +260,22 @@ export abstract class DecisionLists {
   }
 
   #closeLocal(book: DecisionBook, decision: ChatDecisionView): void {
-    const handling = this.handlings.get(decision.id);
+    const handling = this.drafts.handlingOf(decision.id);
     if (handling?.sending) {
       handling.lateClosed = decision.state;
       return;
     }
     const wasListed = book.remove(decision.id);
-    if (!this.answeredByMe.delete(decision.id) && wasListed) this.settle(decision, decision.state);
-  }
-
-  /** The decision is open after all. */
-  #thaw(decisionId: string): void {
-    const handling = this.handlings.get(decisionId);
-    if (handling) handling.frozen = undefined;
+    if (!this.answeredByMe.delete(decision.id) && wasListed)
+      this.drafts.settle(decision, decision.state);
   }
 
   #isWanted(channelId: string): boolean {
     return (
       this.counts.openDecisionsOf(channelId) > 0 ||
       this.dismissals.countIn(channelId) > 0 ||
-      this.#rowsIn(channelId).some((decision) => this.hasDraft(decision.id)) ||
-      this.#frozenIn(channelId).length > 0
+      this.#rowsIn(channelId).some((decision) => this.drafts.hasDraft(decision.id)) ||
+      this.drafts.frozenIn(channelId).length > 0
     );
   }
 
@@ -369,14 +283,8 @@ export abstract class DecisionLists {
     return this.books.get(channelId)?.rows ?? [];
   }
 
-  #frozenIn(channelId: string): readonly ChatDecisionView[] {
-    return [...this.handlings.values()].flatMap(({ frozen }) =>
-      frozen?.decision.channelId === channelId ? frozen.decision : [],
-    );
-  }
-
   #rowState(decision: ChatDecisionView): DecisionRowState {
-    const { sending, error, frozen, lateClosed } = this.handlings.get(decision.id) ?? {};
+    const { sending, error, frozen, lateClosed } = this.drafts.handlingOf(decision.id) ?? {};
     return {
       decision,
       sending: sending ?? false,

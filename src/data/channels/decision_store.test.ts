@@ -37,7 +37,7 @@ const list = () => ChatDecisionList.of({ decisions: open, openTotal: total ?? op
 const shown = (bucket?: string) => store.rowsOf('c', bucket).map((row) => row.decision.id);
 const rowOf = (id: string) => store.rowsOf('c', undefined).find((row) => row.decision.id === id);
 const pick = (...ids: string[]) => {
-  for (const decisionId of ids) store.pick({ channelId: 'c', decisionId, choice: 0 });
+  for (const decisionId of ids) store.drafts.pick({ channelId: 'c', decisionId, choice: 0 });
 };
 const answer = (decisionId: string) =>
   store.answer({ channelId: 'c', decisionId, mentionAsker: false });
@@ -125,9 +125,9 @@ describe('the list', () => {
     store.onReconnected('c');
     await vi.advanceTimersByTimeAsync(0);
     expect(shown()).toEqual(['a']);
-    store.acknowledge('c', 'a');
+    store.drafts.acknowledge('c', 'a');
     expect(shown()).toEqual([]);
-    expect(store.hasDraft('a')).toBe(false);
+    expect(store.drafts.hasDraft('a')).toBe(false);
   });
 
   test('that was cut short loses rows without a word, and is read on when there is room', async () => {
@@ -211,7 +211,7 @@ describe('an answer', () => {
     expect(await answer('a')).toBe(false);
     expect(rowOf('a')).toMatchObject({ sending: false, retryable: true, offline: true });
     await answer('a');
-    store.setText('a', 'please');
+    store.drafts.setText('a', 'please');
     await answer('a');
     expect(send.mock.calls.map(([sent]) => sent.reuseClientMsgId)).toEqual([
       undefined,
@@ -235,11 +235,11 @@ describe('an answer', () => {
     outcome.resolve({ offline: false });
     expect(await sending).toBe(result);
     expect(shown()).toEqual(frozen);
-    expect(store.isFrozen('a')).toBe(!result);
+    expect(store.drafts.isFrozen('a')).toBe(!result);
   });
 
   test('that failed after the list lost its row still shows what the member wrote', async () => {
-    store.setText('a', 'long words');
+    store.drafts.setText('a', 'long words');
     const outcome = later<{ offline: boolean }>();
     send.mockReturnValueOnce(outcome.promise);
     const sending = answer('a');
@@ -249,7 +249,7 @@ describe('an answer', () => {
     outcome.resolve({ offline: false });
     await sending;
     expect(rowOf('a')?.frozenState).toBe('gone');
-    expect(store.draftOf('a').text).toBe('long words');
+    expect(store.drafts.draftOf('a').text).toBe('long words');
   });
 
   test.each([
@@ -265,7 +265,7 @@ describe('an answer', () => {
     });
     await answer('a');
     if (edited) {
-      store.setText('a', 'more');
+      store.drafts.setText('a', 'more');
       await answer('a');
     }
     late.resolve('s');

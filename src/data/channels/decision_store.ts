@@ -89,8 +89,9 @@ export class DecisionStore extends DecisionLists {
     const { channelId, decisionId, mentionAsker } = answer;
     const decision = this.books.get(channelId)?.byId(decisionId);
     if (!decision || this.#batchSending.has(channelId)) return false;
-    if (this.handlings.get(decisionId)?.sending || this.isFrozen(decisionId)) return false;
-    if (composeText(decision, this.draftOf(decisionId)) === '') return false;
+    if (this.drafts.handlingOf(decisionId)?.sending || this.drafts.isFrozen(decisionId))
+      return false;
+    if (composeText(decision, this.drafts.draftOf(decisionId)) === '') return false;
 
     const signIn = this.#signIn;
     const sending = this.#sendAnswer(decision, { mentionAsker });
@@ -99,7 +100,7 @@ export class DecisionStore extends DecisionLists {
     if (signIn !== this.#signIn) return false;
     const result = this.#settleAnswer(decision, outcome);
     if (result === 'failed') {
-      this.handlingOf(decisionId).error = answerError({ decisionId, ...outcome });
+      this.drafts.begin(decisionId).error = answerError({ decisionId, ...outcome });
     }
     this.topUp(channelId);
     this.bump(channelId);
@@ -141,7 +142,7 @@ export class DecisionStore extends DecisionLists {
       if (result === 'failed') failed.push({ decisionId: decision.id, ...outcome });
     }
     const { errors, focusId } = batchErrors({ failed, sentCount, openId });
-    for (const [decisionId, error] of errors) this.handlingOf(decisionId).error = error;
+    for (const [decisionId, error] of errors) this.drafts.begin(decisionId).error = error;
     this.topUp(channelId);
     this.bump(channelId);
     return { failedIds: failed.map((answer) => answer.decisionId), focusId };
@@ -152,9 +153,9 @@ export class DecisionStore extends DecisionLists {
     const { channelId, decisionId, onCommit } = dismissal;
     const book = this.books.get(channelId);
     const decision = book?.byId(decisionId);
-    if (!book || !decision || this.handlings.get(decisionId)?.sending) return;
+    if (!book || !decision || this.drafts.handlingOf(decisionId)?.sending) return;
     book.remove(decisionId);
-    this.handlingOf(decisionId).error = undefined;
+    this.drafts.begin(decisionId).error = undefined;
     this.dismissals.add(decision, onCommit);
     this.counts.shiftOpenDecisions(channelId, -1);
     this.bump(channelId);
@@ -193,14 +194,14 @@ export class DecisionStore extends DecisionLists {
       this.counts.applyOpenDecisions(channelId, openDecisions);
       const book = this.books.get(channelId);
       if (book) book.openTotal = openDecisions;
-      this.handlings.delete(id);
+      this.drafts.forget(id);
       this.topUp(channelId);
     } catch (error) {
       if (!this.dismissals.end(dismissal)) return;
       console.warn(`[decisions] 忽略提交失败 ${id}：${error}`);
       const answered = error instanceof KelvoApiError && error.status !== 0;
       const reason = FailText.wordsOf(error) ?? FailText.plainReason(error);
-      this.handlingOf(id).error = dismissError(answered ? reason : undefined);
+      this.drafts.begin(id).error = dismissError(answered ? reason : undefined);
       this.#restore(decision);
     }
     this.bump(channelId);
@@ -216,7 +217,7 @@ export class DecisionStore extends DecisionLists {
     decision: ChatDecisionView,
     { mentionAsker, batch }: { mentionAsker: boolean; batch?: Batch },
   ): Promise<AnswerOutcome> {
-    const handling = this.handlingOf(decision.id);
+    const handling = this.drafts.begin(decision.id);
     const text = composeText(decision, handling.draft);
     handling.sending = true;
     handling.error = undefined;
@@ -247,7 +248,7 @@ export class DecisionStore extends DecisionLists {
     { serverId, lateServerId }: AnswerOutcome,
   ): 'answered' | 'closed' | 'failed' {
     const { id, channelId } = decision;
-    const handling = this.handlingOf(id);
+    const handling = this.drafts.begin(id);
     const closedAs = handling.lateClosed;
     handling.sending = false;
     handling.lateClosed = undefined;
@@ -258,23 +259,23 @@ export class DecisionStore extends DecisionLists {
     }
     this.books.get(channelId)?.remove(id);
     if (serverId === undefined && closedAs !== undefined && closedAs !== 'answered') {
-      this.settle(decision, closedAs);
+      this.drafts.settle(decision, closedAs);
       return 'closed';
     }
     if (closedAs === undefined) this.answeredByMe.add(id);
-    this.handlings.delete(id);
+    this.drafts.forget(id);
     return 'answered';
   }
 
   /** An answer that had failed was taken after all, unless the member has sent another since. */
   #settleLate(decision: ChatDecisionView, clientMsgId: string | undefined): void {
     const { id, channelId } = decision;
-    const handling = this.handlings.get(id);
+    const handling = this.drafts.handlingOf(id);
     if (!handling || handling.sent?.clientMsgId !== clientMsgId || handling.sending) return;
     const wasDismissed = this.dismissals.drop(id);
     const wasListed = this.books.get(channelId)?.remove(id);
     if (wasDismissed || wasListed) this.answeredByMe.add(id);
-    this.handlings.delete(id);
+    this.drafts.forget(id);
     this.bump(channelId);
   }
 

@@ -14,6 +14,7 @@ import {
   fittingBox,
   noUpdate,
 } from './app_update_state';
+import { RunningDownload } from './running_download';
 
 interface AppUpdateSetup {
   /** The running version. */
@@ -30,7 +31,6 @@ interface AppUpdateSetup {
   now: () => number;
 }
 
-const progressPause = 250;
 const installPause = 300;
 /** How long a tap waits for the server's newest word. */
 const recheckTime = 3000;
@@ -43,22 +43,24 @@ export class AppUpdateCenter extends ValueNotifier<AppUpdateState> {
   /** The versions for which the dialog has opened by itself. */
   readonly #offered = new Set<string>();
   #checking: Promise<AppUpdateCheckResult> | undefined;
-  /** Of the running download. */
-  #cancel: AbortController | undefined;
+  readonly #download: RunningDownload;
   #foreground = true;
   #awaitingSettings = false;
   #acting = false;
   /** Rises when the member closes the dialog: what a tap in it began then ends. */
   #closeCount = 0;
-  #progress: { received: number; total: number | undefined } = { received: 0, total: undefined };
-  #progressAt = 0;
-  #progressTimer: ReturnType<typeof setTimeout> | undefined;
   #installTimer: ReturnType<typeof setTimeout> | undefined;
   #disposed = false;
 
   constructor(setup: AppUpdateSetup) {
     super(noUpdate, sameValue);
     this.#setup = setup;
+    const { packages, now } = setup;
+    this.#download = new RunningDownload({
+      packages,
+      now,
+      onProgress: (progress) => this.#set(progress),
+    });
   }
 
   /** The version that the app has just been updated to, if it has. */
@@ -151,7 +153,7 @@ export class AppUpdateCenter extends ValueNotifier<AppUpdateState> {
 
   cancelDownload(): void {
     if (this.value.phase !== 'running') return;
-    this.#stopDownload();
+    this.#download.stop();
     this.#set({ phase: 'paused', box: 'prompt' });
   }
 
@@ -162,7 +164,7 @@ export class AppUpdateCenter extends ValueNotifier<AppUpdateState> {
 
   override dispose(): void {
     this.#disposed = true;
-    this.#stopDownload();
+    this.#download.stop();
     clearTimeout(this.#installTimer);
     super.dispose();
   }
@@ -196,7 +198,7 @@ export class AppUpdateCenter extends ValueNotifier<AppUpdateState> {
       (await this.#setup.packages.complete(offer.version)) !== undefined;
     const before = this.value.offer;
     const isOther = before !== undefined && before.version !== offer?.version;
-    if (!offer || isOther) this.#stopDownload();
+    if (!offer || isOther) this.#download.stop();
     const { box } = this.value;
     if (!offer) return this.#set(noUpdate);
     const kept = isOther ? noUpdate : this.value;
@@ -258,36 +260,17 @@ export class AppUpdateCenter extends ValueNotifier<AppUpdateState> {
     const { version, url } = offer;
     const isHere = phase === 'done' || (await this.#setup.packages.complete(version));
     if (this.#disposed || this.value.offer?.version !== version) return;
-    if (!isHere) return void this.#download(version, url);
+    if (!isHere) return void this.#fetch({ version, url });
     this.#set({ phase: 'done', box: 'ready', permError: false });
     this.#installSoon({ recheck: !fromUser });
   }
 
-  async #download(version: string, url: string): Promise<void> {
-    this.#stopDownload();
-    const cancel = new AbortController();
-    this.#cancel = cancel;
-    this.#progressAt = 0;
+  async #fetch({ version, url }: { version: string; url: string }): Promise<void> {
     this.#set({ phase: 'running', failure: undefined, box: 'dl', permError: false });
-    const { packages } = this.#setup;
-    const isCurrent = () => this.#cancel === cancel;
+    let isWhole: boolean | undefined;
     try {
-      await packages.download({
-        version,
-        url,
-        cancelled: cancel.signal,
-        onProgress: (received, total) => {
-          if (isCurrent()) this.#report({ received, total });
-        },
-      });
-      const verified = await this.#verified(version);
-      if (!isCurrent()) return;
-      this.#endDownload();
-      if (verified) this.#downloaded();
-      else await this.#dropBroken(version);
+      isWhole = await this.#download.run({ version, url }, () => this.#verified(version));
     } catch (error) {
-      if (!isCurrent()) return;
-      this.#endDownload();
       if (error instanceof AppUpdateDownloadCancelled) this.#set({ phase: 'paused' });
       else if (error instanceof AppUpdateDownloadError) this.#fail(error.failure, error.need);
       else {
@@ -295,39 +278,15 @@ export class AppUpdateCenter extends ValueNotifier<AppUpdateState> {
         this.#fail('net');
       }
     }
+    if (isWhole) this.#downloaded();
+    else if (isWhole === false) await this.#dropBroken(version);
   }
 
   #downloaded(): void {
     const installs = this.value.box === 'dl' && this.#foreground;
-    const { received, total } = this.#progress;
+    const { received, total } = this.#download.progress;
     this.#set({ phase: 'done', received: total ?? received, box: 'ready', permError: false });
     if (installs) this.#installSoon({ recheck: true });
-  }
-
-  #report(progress: { received: number; total: number | undefined }): void {
-    this.#progress = progress;
-    const wait = this.#progressAt + progressPause - this.#setup.now();
-    if (wait <= 0) this.#publishProgress();
-    else this.#progressTimer ??= setTimeout(() => this.#publishProgress(), wait);
-  }
-
-  #publishProgress(): void {
-    clearTimeout(this.#progressTimer);
-    this.#progressTimer = undefined;
-    if (this.value.phase !== 'running') return;
-    this.#progressAt = this.#setup.now();
-    this.#set(this.#progress);
-  }
-
-  #stopDownload(): void {
-    this.#cancel?.abort();
-    this.#endDownload();
-  }
-
-  #endDownload(): void {
-    this.#cancel = undefined;
-    clearTimeout(this.#progressTimer);
-    this.#progressTimer = undefined;
   }
 
   #fail(failure: AppUpdateFailure, needBytes = 0): void {

@@ -83,14 +83,14 @@ export class DecisionSheetState {
     const { store, channelId } = this.#request;
     this.#unfold(decisionId);
     // Whoever goes on has seen that it is closed.
-    if (expandedId && store.isFrozen(expandedId)) store.acknowledge(channelId, expandedId);
+    if (expandedId) store.drafts.acknowledge(channelId, expandedId);
   }
 
   write(text: string): void {
     const { expandedId } = this.view.value;
     if (!expandedId) return;
     this.text.value = text;
-    this.#request.store.setText(expandedId, text);
+    this.#request.store.drafts.setText(expandedId, text);
     this.#countReady();
   }
 
@@ -98,7 +98,7 @@ export class DecisionSheetState {
   pick(choice: number): void {
     const { store, channelId } = this.#request;
     const { expandedId: decisionId } = this.view.value;
-    if (decisionId) store.pick({ channelId, decisionId, choice });
+    if (decisionId) store.drafts.pick({ channelId, decisionId, choice });
   }
 
   /** Whether the answer went out. */
@@ -134,7 +134,7 @@ export class DecisionSheetState {
   }
 
   acknowledge(decisionId: string): void {
-    this.#request.store.acknowledge(this.#request.channelId, decisionId);
+    this.#request.store.drafts.acknowledge(this.#request.channelId, decisionId);
   }
 
   retryLoad(): void {
@@ -218,7 +218,7 @@ export class DecisionSheetState {
 
   readonly #itemOf = (row: DecisionRowState): DecisionSheetItem => ({
     row,
-    draft: this.#request.store.draftOf(idOf(row)),
+    draft: this.#request.store.drafts.draftOf(idOf(row)),
     isNew: !this.#known.has(idOf(row)),
   });
 
