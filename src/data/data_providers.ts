@@ -98,7 +98,7 @@ export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
       channels,
       channelWindow: ref.get(channelWindow),
       channelMembers: ref.get(channelMemberDirectory),
-      messages: ref.get(messageRepository),
+      messages: ref.get(messageRepository).history,
       presence: ref.get(presenceRepository),
       friends: ref.get(friendSocialRepository),
       orgApprovals: ref.get(orgApprovalRepository),
@@ -128,6 +128,7 @@ export const wsConnectionManager: Provider<WsConnectionManager> = provider(
       connectivity: ref.get(PlatformProviders.connectivity),
       receivers: {
         messages: ref.get(messageRepository),
+        history: ref.get(messageRepository).history,
         channels: ref.get(channelRepository),
         channelMembers: ref.get(channelMemberDirectory),
         channelMosaics: ref.get(channelMosaicDirectory),
@@ -189,7 +190,7 @@ export const messageRepository: Provider<MessageRepository> = provider(
   (ref) => {
     const channels = ref.get(channelRepository);
     const messages = new MessageRepository(channels, ref.get(restClient));
-    channels.onRowRemoved = (channelId) => messages.exitWindow(channelId);
+    channels.onRowRemoved = (channelId) => messages.history.exitWindow(channelId);
     return messages;
   },
 );
@@ -211,7 +212,7 @@ export const chatSessionStore: Provider<ChatSessionStore> = provider('chatSessio
     memberId: memberId(ref),
     calls: ref.get(restClient),
     channels: ref.get(channelRepository),
-    messages,
+    messages: messages.history,
     presence: ref.get(presenceRepository),
     contacts: ref.get(contactsRepository),
   });

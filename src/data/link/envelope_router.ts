@@ -14,8 +14,8 @@ export interface EnvelopeReceivers {
     applyMessageUpdated(envelope: Envelopes.ClientMessageUpdatedEnvelope): void;
     applyCardUpdate(envelope: Envelopes.ClientMsgUpdateEnvelope): void;
     applyPurged(envelope: Envelopes.ClientMsgPurgedEnvelope): void;
-    refetchHistory(channelId: string): Promise<unknown>;
   };
+  history: { refetchHistory(channelId: string): Promise<unknown> };
   channels: {
     applyMsgNew(envelope: Envelopes.ClientMsgNewEnvelope): void;
     applyChannelPatch(envelope: Envelopes.ClientChannelPatchEnvelope): void;
@@ -173,7 +173,7 @@ export class EnvelopeRouter {
   }
 
   #refetch(channelId: string): void {
-    this.#to.messages.refetchHistory(channelId).catch((error) => {
+    this.#to.history.refetchHistory(channelId).catch((error) => {
       console.warn(`[ws] msg.purged 后重拉当前会话历史失败 channelId=${channelId}：${error}`);
     });
   }

@@ -210,7 +210,7 @@ test('the open chat is read again when its history was wiped, another one is not
   expect(takeCalls()).toEqual([
     'messages.applyPurged',
     'messages.applyPurged',
-    'messages.refetchHistory',
+    'history.refetchHistory',
   ]);
   manager.stop();
 });

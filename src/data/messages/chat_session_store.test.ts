@@ -25,7 +25,7 @@ function setUp(peerId = 'agent_a') {
       channelOf: () => ({ channelType: 'dm', peerId }),
       touchLastMessage: (channelId, last) => previews.touchLastMessage(channelId, last),
     },
-    messages,
+    messages: messages.history,
     presence: { agentStatusOf: () => undefined },
     contacts: { isAgentMember: () => undefined },
   });

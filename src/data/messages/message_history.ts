@@ -1,9 +1,9 @@
 import type { Message, MessageCardView } from '../../protocol/message';
 import type { CachedChannel } from './channel_cache';
-import { type MessagePreviews, MessageTimelines } from './message_timelines';
+import type { HeldMessages } from './held_messages';
 import { mergeNewestPage, pageSize } from './page_merge';
 import { LiveSince } from './pages_on_the_way';
-import { compareMessages, scopeKeyOf, Timeline } from './timeline';
+import { compareMessages, Timeline } from './timeline';
 
 /** A place in a chat's history; every message names its own. */
 interface Place {
@@ -46,16 +46,36 @@ export interface MessageCalls {
  * Loads history page by page. A page counts only for the chat that it was asked for as that was
  * then: not after a sign-out, a purge, a switch of session or a newer page that took its place.
  */
-export abstract class MessageHistory extends MessageTimelines {
-  protected readonly calls: MessageCalls;
+export class MessageHistory {
+  readonly #held: HeldMessages;
+  readonly #calls: MessageCalls;
   /** Counts the reconnects. */
   #connection = 0;
   /** By the messages around one, what the live link brought while they were on their way. */
   readonly #sinceOf = new WeakMap<readonly Message[], LiveSince>();
 
-  constructor(previews: MessagePreviews, calls: MessageCalls) {
-    super(previews);
-    this.calls = calls;
+  constructor(held: HeldMessages, calls: MessageCalls) {
+    this.#held = held;
+    this.#calls = calls;
+  }
+
+  isHistoryLoaded(channelId: string): boolean {
+    return this.#held.cache.get(channelId)?.loaded ?? false;
+  }
+
+  /** False while all that is held came over the live link, or is the member's own. */
+  hasPage(channelId: string): boolean {
+    return this.#held.cache.get(channelId)?.hasPage ?? false;
+  }
+
+  isWindowMode(channelId: string): boolean {
+    return this.#held.cache.get(channelId)?.window !== undefined;
+  }
+
+  /** While the member reads further up, what they read stays, however much was missed since. */
+  noteReadingBack(channelId: string, readsBack: boolean): void {
+    const channel = this.#held.cache.get(channelId);
+    if (channel) channel.readsBack = readsBack;
   }
 
   /**
@@ -63,25 +83,25 @@ export abstract class MessageHistory extends MessageTimelines {
    * the place of one that still runs, and both end with it. Fails with the server's error.
    */
   refetchHistory(channelId: string): Promise<boolean> {
-    const channel = this.cache.touch(channelId);
+    const channel = this.#held.cache.touch(channelId);
     channel.newestLoad = this.#loadNewest(channelId, channel, ++channel.newestTurn);
     return channel.newestLoad;
   }
 
   async #loadNewest(channelId: string, channel: CachedChannel, turn: number): Promise<boolean> {
-    const scope = this.scopeOf(channelId);
+    const scope = this.#held.scopeOf(channelId);
     const connection = this.#connection;
     // What comes for the old session from now on goes past its timeline.
     if (channel.scope !== scope) this.#markBreak(channel);
     const page = await channel.pages
-      .wait(this.calls.fetchMessages(channelId, scope))
+      .wait(this.#calls.fetchMessages(channelId, scope))
       .catch((error: unknown) => ({ error }));
-    if (this.cache.get(channelId) !== channel) return false;
+    if (this.#held.cache.get(channelId) !== channel) return false;
     if (channel.newestTurn !== turn) return channel.newestLoad ?? channel.loaded;
     channel.newestLoad = undefined;
     // The answer is to a question that has changed: a reconnect leaves messages between the page and
     // the new link, and another session has other messages.
-    if (connection !== this.#connection || scope !== this.scopeOf(channelId)) {
+    if (connection !== this.#connection || scope !== this.#held.scopeOf(channelId)) {
       return this.refetchHistory(channelId);
     }
     if ('error' in page) {
@@ -99,10 +119,10 @@ export abstract class MessageHistory extends MessageTimelines {
     { answer, since }: PageAnswer,
     keepsPlace = false,
   ): void {
-    const scope = this.scopeOf(channelId);
+    const scope = this.#held.scopeOf(channelId);
     const sameScope = channel.scope === scope;
     const { messages, past } = mergeNewestPage({
-      held: this.#inScope(channelId, this.#confirmedOf(channel)),
+      held: this.#held.inScope(channelId, this.#held.confirmedOf(channel)),
       page: answer,
       since,
       sameScope,
@@ -112,7 +132,7 @@ export abstract class MessageHistory extends MessageTimelines {
     for (const message of messages) {
       channel.noteReply(message, isWhole ? channel.main.get(message.id) : undefined);
     }
-    channel.main.replaceAll([...messages, ...this.echoesOf(channelId)]);
+    channel.main.replaceAll([...messages, ...this.#held.echoesOf(channelId)]);
     channel.scope = scope;
     channel.loaded = true;
     channel.hasPage = true;
@@ -122,27 +142,28 @@ export abstract class MessageHistory extends MessageTimelines {
     else if (keepsPlace && past.length > 1) channel.window ??= new Timeline(past);
     channel.refreshWindow();
     since.replayChanges();
-    this.cache.trim(channelId);
-    this.changes.emit({ channelId, type: 'reset' });
+    this.#held.cache.trim(channelId);
+    this.#held.changes.emit({ channelId, type: 'reset' });
   }
 
   /** A session that could not be loaded shows what is held of it, and nothing of another one. */
   #keepToScope(channelId: string, channel: CachedChannel): void {
-    const kept = this.#inScope(channelId, this.#confirmedOf(channel));
-    channel.main.replaceAll([...kept, ...this.echoesOf(channelId)]);
+    const kept = this.#held.inScope(channelId, this.#held.confirmedOf(channel));
+    channel.main.replaceAll([...kept, ...this.#held.echoesOf(channelId)]);
+    channel.hasPage &&= kept.length > 0;
     channel.window = undefined;
-    this.changes.emit({ channelId, type: 'reset' });
+    this.#held.changes.emit({ channelId, type: 'reset' });
   }
 
   /** After a reconnect every chat may lack messages: each loads its newest page again. */
   invalidateHistory(): void {
     this.#connection++;
-    for (const channel of this.cache.values()) this.#markBreak(channel);
+    for (const channel of this.#held.cache.values()) this.#markBreak(channel);
   }
 
   /** Others may be missing after this message, which is older than all that was held. */
-  protected closeGapAfter(channelId: string, message: Message): void {
-    const channel = this.cache.touch(channelId);
+  closeGapAfter(channelId: string, message: Message): void {
+    const channel = this.#held.cache.touch(channelId);
     channel.doubtFrom = message;
     channel.loaded = false;
     // Without an answer the chat loads when it is opened, or after the next reconnect.
@@ -154,27 +175,27 @@ export abstract class MessageHistory extends MessageTimelines {
    * chat needs its newest page first: until then, what it holds may have holes.
    */
   async loadOlder(channelId: string): Promise<number | undefined> {
-    const channel = this.cache.get(channelId);
+    const channel = this.#held.cache.get(channelId);
     const oldest = channel?.loaded ? this.#oldestOf(channel) : undefined;
     if (!channel || !oldest || channel.loadingOlder) return undefined;
-    const scope = this.scopeOf(channelId);
+    const scope = this.#held.scopeOf(channelId);
     const connection = this.#connection;
     channel.loadingOlder = true;
     try {
       const { answer, since } = await channel.pages.wait(
-        this.calls.fetchMessagesBefore({ channelId, before: oldest, projectScope: scope }),
+        this.#calls.fetchMessagesBefore({ channelId, before: oldest, projectScope: scope }),
       );
       const fits =
-        this.cache.get(channelId) === channel &&
+        this.#held.cache.get(channelId) === channel &&
         connection === this.#connection &&
-        this.scopeOf(channelId) === scope &&
+        this.#held.scopeOf(channelId) === scope &&
         this.#oldestOf(channel)?.id === oldest.id;
       if (!fits) return undefined;
-      const older = this.#inScope(channelId, answer).map((message) => since.grown(message));
+      const older = this.#held.inScope(channelId, answer).map((message) => since.grown(message));
       const added = channel.main.addMissing(older);
       since.replayChanges();
-      this.cache.trim(channelId);
-      if (added > 0) this.changes.emit({ channelId, type: 'reset' });
+      this.#held.cache.trim(channelId);
+      if (added > 0) this.#held.changes.emit({ channelId, type: 'reset' });
       return added;
     } finally {
       channel.loadingOlder = false;
@@ -187,45 +208,35 @@ export abstract class MessageHistory extends MessageTimelines {
     messages: readonly Message[],
     since = this.#sinceOf.get(messages) ?? new LiveSince(),
   ): number {
-    const main = this.cache.get(channelId)?.main;
-    const answer = this.#inScope(channelId, messages);
+    const main = this.#held.cache.get(channelId)?.main;
+    const answer = this.#held.inScope(channelId, messages);
     const missing = answer.filter(({ id }) => !main?.has(id));
     if (missing.length === 0) return 0;
-    this.#takeNewest(channelId, this.cache.touch(channelId), { answer, since });
+    this.#takeNewest(channelId, this.#held.cache.touch(channelId), { answer, since });
     return missing.length;
-  }
-
-  /** Those of the session that the chat shows. */
-  #inScope(channelId: string, messages: readonly Message[]): readonly Message[] {
-    const scope = this.scopeOf(channelId);
-    if (scope === undefined) return messages;
-    return messages.filter((message) => scopeKeyOf(message) === scope);
   }
 
   /** The server's own oldest: one that waits to be sent has no place in its history. */
   #oldestOf(channel: CachedChannel): Message | undefined {
-    return this.#confirmedOf(channel)[0] ?? channel.main.messages[0];
+    return this.#held.confirmedOf(channel)[0] ?? channel.main.messages[0];
   }
 
   /** Until the newest page comes, messages may be missing, and pieces of replies. */
   #markBreak(channel: CachedChannel): void {
     channel.loaded = false;
-    const held = this.#confirmedOf(channel);
+    const held = this.#held.confirmedOf(channel);
     channel.doubtFrom ??= held.find(({ status }) => status === 'streaming') ?? held.at(-1);
-  }
-
-  #confirmedOf({ main }: CachedChannel): readonly Message[] {
-    return main.messages.filter((message) => !this.unsent.has(message.id));
   }
 
   // The messages around one far back
 
   async fetchContextWindow(target: ContextTarget): Promise<ContextWindow> {
     const { channelId } = target;
-    const channel = this.cache.touch(channelId);
+    const channel = this.#held.cache.touch(channelId);
     const connection = this.#connection;
-    const { answer, since } = await channel.pages.wait(this.calls.fetchMessageContext(target));
-    if (this.cache.get(channelId) !== channel) throw new Error('the chat was emptied meanwhile');
+    const { answer, since } = await channel.pages.wait(this.#calls.fetchMessageContext(target));
+    if (this.#held.cache.get(channelId) !== channel)
+      throw new Error('the chat was emptied meanwhile');
     const messages = answer.messages.map((message) => since.grown(message));
     this.#sinceOf.set(messages, since);
     return {
@@ -237,34 +248,36 @@ export abstract class MessageHistory extends MessageTimelines {
 
   /** From now on the chat shows these messages, until they are paged up to the newest ones. */
   enterWindow(channelId: string, messages: readonly Message[]): void {
-    this.cache.touch(channelId).window = new Timeline(this.#inScope(channelId, messages));
+    this.#held.cache.touch(channelId).window = new Timeline(
+      this.#held.inScope(channelId, messages),
+    );
     this.#sinceOf.get(messages)?.replayChanges();
-    this.changes.emit({ channelId, type: 'reset' });
+    this.#held.changes.emit({ channelId, type: 'reset' });
   }
 
   exitWindow(channelId: string): void {
-    const channel = this.cache.get(channelId);
+    const channel = this.#held.cache.get(channelId);
     if (!channel?.window) return;
     channel.window = undefined;
-    this.changes.emit({ channelId, type: 'reset' });
+    this.#held.changes.emit({ channelId, type: 'reset' });
   }
 
   /** Like `loadOlder`, for the window. */
   async loadOlderWindow(channelId: string): Promise<number | undefined> {
-    const channel = this.cache.get(channelId);
+    const channel = this.#held.cache.get(channelId);
     const window = channel?.window;
     const oldest = window?.messages[0];
     if (!window || !oldest || channel.loadingOlder) return undefined;
     channel.loadingOlder = true;
     try {
       const page = await channel.pages.wait(
-        this.calls.fetchMessagesBefore({
+        this.#calls.fetchMessagesBefore({
           channelId,
           before: oldest,
-          projectScope: this.scopeOf(channelId),
+          projectScope: this.#held.scopeOf(channelId),
         }),
       );
-      if (this.cache.get(channelId)?.window !== window) return undefined;
+      if (this.#held.cache.get(channelId)?.window !== window) return undefined;
       return this.#growWindow(channelId, window, page);
     } finally {
       channel.loadingOlder = false;
@@ -273,7 +286,7 @@ export abstract class MessageHistory extends MessageTimelines {
 
   /** Adds what follows the window; once it reaches the newest message, the chat shows all again. */
   async loadNewerWindow(channelId: string): Promise<number | undefined> {
-    const channel = this.cache.get(channelId);
+    const channel = this.#held.cache.get(channelId);
     const window = channel?.window;
     const newest = window?.messages.at(-1);
     if (!window || !newest || channel.loadingNewer) return undefined;
@@ -283,9 +296,9 @@ export abstract class MessageHistory extends MessageTimelines {
       for (;;) {
         const connection = this.#connection;
         const page: PageAnswer = await channel.pages.wait(
-          this.calls.fetchMessagesAfter(channelId, after),
+          this.#calls.fetchMessagesAfter(channelId, after),
         );
-        if (this.cache.get(channelId)?.window !== window) return undefined;
+        if (this.#held.cache.get(channelId)?.window !== window) return undefined;
         const added = this.#growWindow(channelId, window, page);
         if (page.answer.length < pageSize && connection === this.#connection) {
           this.prependHistory(channelId, window.messages, page.since);
@@ -302,10 +315,10 @@ export abstract class MessageHistory extends MessageTimelines {
   }
 
   #growWindow(channelId: string, window: Timeline, { answer, since }: PageAnswer): number {
-    const inScope = this.#inScope(channelId, answer);
+    const inScope = this.#held.inScope(channelId, answer);
     const added = window.addMissing(inScope.map((message) => since.grown(message)));
     since.replayChanges();
-    if (added > 0) this.changes.emit({ channelId, type: 'reset' });
+    if (added > 0) this.#held.changes.emit({ channelId, type: 'reset' });
     return added;
   }
 }

@@ -36,7 +36,7 @@ function setUp() {
   const shown = () => ids(repository.messagesOf('c'));
 
   async function load(page: readonly Message[]): Promise<void> {
-    const loading = repository.refetchHistory('c');
+    const loading = repository.history.refetchHistory('c');
     await server.next().answer(page);
     await loading;
     told.length = 0;
@@ -46,7 +46,7 @@ function setUp() {
       ClientMsgNewEnvelope.of({ channelId: one.channelId, message: one, clientMsgId }),
     );
   const write = (clientMsgId: string, ts: number) =>
-    repository.appendLocalMessage(message(`local-${clientMsgId}`, ts), { clientMsgId });
+    repository.own.appendLocalMessage(message(`local-${clientMsgId}`, ts), { clientMsgId });
   const patch = (values: Partial<ClientMsgPatchEnvelope>) =>
     repository.applyPatch(ClientMsgPatchEnvelope.of({ channelId: 'c', messageId: 'r', ...values }));
   return { repository, previews, server, sessions, told, shown, load, receive, write, patch };
@@ -57,7 +57,7 @@ test("the server's copy takes the place of what the member wrote", () => {
   const settles: unknown[] = [];
   write('a', 10);
   write('b', 11);
-  repository.watchSettle('a', (settle) => settles.push(settle));
+  repository.own.watchSettle('a', (settle) => settles.push(settle));
   receive(message('m1', 20), 'a');
   expect(shown()).toBe('local-b m1');
   expect([repository.sendStateOf('local-a'), repository.sendStateOf('local-b')]).toEqual([
@@ -80,7 +80,7 @@ test('a page that brought the copy first leaves it once', async () => {
 test('a batch stays in its order while its copies come back', () => {
   const { repository, shown, receive, write } = setUp();
   for (const [index, id] of ['a', 'b', 'c'].entries()) write(id, 10 + index);
-  repository.chainLocalOrder(['local-a', 'local-b', 'local-c']);
+  repository.own.chainLocalOrder(['local-a', 'local-b', 'local-c']);
   receive(message('m1', 500), 'a');
   expect(shown()).toBe('m1 local-b local-c');
   expect(repository.messagesOf('c').map(({ ts }) => ts)).toEqual([500, 501, 502]);
@@ -92,8 +92,8 @@ test('a refused message leaves the chat and its preview, and its sender hears wh
   repository.rejections.listen(({ code, watched }) => heard.push([code, watched]));
   receive(message('m1', 1));
   for (const [index, id] of ['failed', 'a', 'b'].entries()) write(id, 10 + index);
-  repository.markSendFailed('local-failed');
-  repository.watchSettle('a', (settle) => heard.push(settle));
+  repository.own.markSendFailed('local-failed');
+  repository.own.watchSettle('a', (settle) => heard.push(settle));
   const reject = (clientMsgId?: string) =>
     repository.applyRejected(
       ClientMsgRejectedEnvelope.of({ channelId: 'c', clientMsgId, code: 'X', reason: 'no' }),
@@ -148,7 +148,7 @@ test('a recall marks every copy, and the preview of a message that is not held',
       ClientMsgRecalledEnvelope.of({ channelId: 'c', messageId, byId: 'u', byName: '某人', ts: 9 }),
     );
   receive(message('m1', 1));
-  repository.enterWindow('c', [message('m1', 1)]);
+  repository.history.enterWindow('c', [message('m1', 1)]);
   previews.last.set('c', message('m2', 2));
   told.length = 0;
   recall('m1');
@@ -217,7 +217,7 @@ test('a switch of session takes along what is not sent, and gives it back', asyn
   sessions.scope = 'none';
   await load([message('m1', 1)]);
   write('plain', 10);
-  repository.markSendFailed('local-plain');
+  repository.own.markSendFailed('local-plain');
   sessions.scope = 'p';
   await load([message('p1', 2, { projectKey: 'p' })]);
   write('project', 11);
@@ -233,17 +233,17 @@ test('a session that does not load shows nothing of the one before', async () =>
   sessions.scope = 'none';
   await load([message('m1', 1)]);
   sessions.scope = 'p';
-  const loading = repository.refetchHistory('c');
+  const loading = repository.history.refetchHistory('c');
   const failure = expect(loading).rejects.toThrow('no network');
   await server.next().fail();
   await failure;
-  expect([shown(), repository.isHistoryLoaded('c')]).toEqual(['', false]);
+  expect([shown(), repository.history.isHistoryLoaded('c')]).toEqual(['', false]);
 });
 
 test('of two loads the newer one counts, and both end with it', async () => {
   const { repository, server, shown } = setUp();
-  const first = repository.refetchHistory('c');
-  const second = repository.refetchHistory('c');
+  const first = repository.history.refetchHistory('c');
+  const second = repository.history.refetchHistory('c');
   const [old, current] = [server.next(), server.next()];
   await old.fail();
   expect(shown()).toBe('');
@@ -262,11 +262,11 @@ test.each([
   const world = setUp();
   const { repository, server, shown, load } = world;
   await load(messages(100, 149));
-  const pages = [repository.refetchHistory('c'), repository.loadOlder('c')];
+  const pages = [repository.history.refetchHistory('c'), repository.history.loadOlder('c')];
   end(world);
   while (server.asked.length > 0) await server.next().answer(messages(50, 99));
   expect([await Promise.all(pages), shown()]).toEqual([[false, undefined], '']);
-  expect(repository.isHistoryLoaded('c')).toBe(false);
+  expect(repository.history.isHistoryLoaded('c')).toBe(false);
 });
 
 test('a sign-out ends every wait for an answer', () => {
@@ -274,7 +274,7 @@ test('a sign-out ends every wait for an answer', () => {
   write('a', 1);
   told.length = 0;
   const settles: unknown[] = [];
-  repository.watchSettle('a', (settle) => settles.push(settle));
+  repository.own.watchSettle('a', (settle) => settles.push(settle));
   repository.clearOnLogout();
   expect([settles, told]).toEqual([[{}], []]);
 });
@@ -283,8 +283,8 @@ test('older pages start from the oldest message of the server, one at a time', a
   const { repository, server, shown, load, write } = setUp();
   write('old', 3);
   await load(messages(10, 12));
-  const older = repository.loadOlder('c');
-  expect(await repository.loadOlder('c')).toBeUndefined();
+  const older = repository.history.loadOlder('c');
+  expect(await repository.history.loadOlder('c')).toBeUndefined();
   const asked = server.next();
   expect(asked.args).toMatchObject([{ channelId: 'c', before: { id: 'm10' } }]);
   await asked.answer([...messages(8, 9), message('m10', 10)]);
@@ -296,17 +296,17 @@ test('messages around one far back are shown until they reach the newest', async
   const shown = () => ids(repository.viewMessagesOf('c'));
   repository.openChannel('c');
   await load(messages(151, 200));
-  repository.enterWindow('c', messages(100, 101));
-  const older = repository.loadOlderWindow('c');
+  repository.history.enterWindow('c', messages(100, 101));
+  const older = repository.history.loadOlderWindow('c');
   await server.next().answer([message('m99', 99)]);
   expect([await older, shown()]).toEqual([1, 'm99 m100 m101']);
 
-  const full = repository.loadNewerWindow('c');
+  const full = repository.history.loadNewerWindow('c');
   await server.next().answer(messages(102, 151));
-  expect([await full, repository.isWindowMode('c')]).toEqual([50, true]);
-  const last = repository.loadNewerWindow('c');
+  expect([await full, repository.history.isWindowMode('c')]).toEqual([50, true]);
+  const last = repository.history.loadNewerWindow('c');
   await server.next().answer(messages(152, 200));
-  expect([await last, repository.isWindowMode('c')]).toEqual([49, false]);
+  expect([await last, repository.history.isWindowMode('c')]).toEqual([49, false]);
   expect(shown()).toBe(ids(messages(99, 200)));
 });
 
@@ -315,7 +315,7 @@ test('messages around one far back know what came while they were on their way',
   repository.openChannel('c');
   await load(messages(150, 199));
   const locate = async (answer: object) => {
-    const window = repository.fetchContextWindow({
+    const window = repository.history.fetchContextWindow({
       channelId: 'c',
       messageId: 'm100',
       userId: 'u',
@@ -325,12 +325,15 @@ test('messages around one far back know what came while they were on their way',
     await server.next().answer(answer);
     return (await window).messages;
   };
-  repository.enterWindow('c', await locate({ messages: messages(90, 110), hasMoreAfter: true }));
+  repository.history.enterWindow(
+    'c',
+    await locate({ messages: messages(90, 110), hasMoreAfter: true }),
+  );
   expect(repository.viewMessagesOf('c')[10]?.status).toBe('recalled');
 
-  repository.exitWindow('c');
+  repository.history.exitWindow('c');
   const whole = await locate({ messages: messages(100, 199), hasMoreAfter: false });
-  repository.prependHistory('c', whole);
+  repository.history.prependHistory('c', whole);
   expect(shown()).toBe(`${ids(messages(100, 199))} reply`);
   expect(repository.messagesOf('c')[0]?.status).toBe('recalled');
 });
@@ -341,7 +344,7 @@ test('30 closed chats stay, and those with something unfinished besides', async 
   repository.openChannel('open');
   receive(message('a', 1, { channelId: 'open' }));
   receive(message('r', 1, { channelId: 'streams', status: 'streaming' }));
-  repository.appendLocalMessage(message('local-x', 1, { channelId: 'unsent' }), {
+  repository.own.appendLocalMessage(message('local-x', 1, { channelId: 'unsent' }), {
     clientMsgId: 'x',
   });
   for (let n = 0; n < 31; n++) receive(message('a', 1, { channelId: `c${n}` }));

@@ -11,11 +11,14 @@ import type {
   ClientMsgUpdateEnvelope,
 } from '../../protocol/server_envelopes';
 import { CardUpdates } from './card_updates';
-import { MessageHistory } from './message_history';
+import type { MessageRecalledBy } from './channel_cache';
+import { HeldMessages, type SessionHooks } from './held_messages';
+import { type MessageCalls, MessageHistory } from './message_history';
+import { OwnMessages } from './own_messages';
 import { withPiece } from './pages_on_the_way';
 import { isInRecallRange } from './recall_range';
 import { compareMessages, scopeKeyOf } from './timeline';
-import { localIdOf, type UnsentMessage } from './unsent_messages';
+import type { SendState, UnsentMessage } from './unsent_messages';
 
 /** The server refused a message of the member. */
 export interface MessageRejection {
@@ -35,54 +38,116 @@ interface Recall {
   readonly ts: number;
 }
 
-/**
- * The messages of the chats: loaded history, the member's own on their way, and here the live
- * events, merged in the order in which they come.
- */
-export class MessageRepository extends MessageHistory {
-  readonly rejections = new Emitter<MessageRejection>();
+/** The conversation list, whose rows show the last message of each chat. */
+export interface MessagePreviews {
+  channelOf(channelId: string): { readonly lastMessage?: Message } | undefined;
+  touchLastMessage(channelId: string, message: Message): void;
+  /** The message is no longer there; `previous` is the chat's last one, as far as it is known. */
+  withdrawLastMessage(channelId: string, messageId: string, previous?: Message): void;
+  applyCardPreview(channelId: string, messageId: string, cardPayload: unknown): void;
+  applyRecalledPreview(channelId: string, messageId: string, recalledAt: number): void;
+}
 
-  readonly #cards = new CardUpdates({
-    find: (channelId, messageId) => this.#find(channelId, messageId),
-    put: (channelId, messageId, cardPayload) => this.#putCard(channelId, messageId, cardPayload),
-    fetchCard: (messageId, signal) => this.calls.fetchMessageCard(messageId, signal),
-  });
+/**
+ * The messages of the chats. Its parts load history and hold the member's own on their way; here the live events are
+ * merged in the order in which they come.
+ */
+export class MessageRepository {
+  readonly rejections = new Emitter<MessageRejection>();
+  readonly history: MessageHistory;
+  readonly own: OwnMessages;
+  readonly #held = new HeldMessages();
+  readonly changes = this.#held.changes;
+  readonly #previews: MessagePreviews;
+  readonly #cards: CardUpdates;
+
+  constructor(previews: MessagePreviews, calls: MessageCalls) {
+    this.#previews = previews;
+    this.history = new MessageHistory(this.#held, calls);
+    this.own = new OwnMessages(this.#held, previews);
+    this.#cards = new CardUpdates({
+      find: (channelId, messageId) => this.#find(channelId, messageId),
+      put: (channelId, messageId, cardPayload) => this.#putCard(channelId, messageId, cardPayload),
+      fetchCard: (messageId, signal) => calls.fetchMessageCard(messageId, signal),
+    });
+  }
+
+  attachSessionHooks(sessions: SessionHooks): void {
+    this.#held.sessions = sessions;
+  }
+
+  // Readers. A list stays the same object until it changes, and is never changed itself.
+
+  messagesOf(channelId: string): readonly Message[] {
+    return this.#held.cache.get(channelId)?.main.messages ?? [];
+  }
+
+  /** What the chat shows: the messages around one far back, or the newest ones. */
+  viewMessagesOf(channelId: string): readonly Message[] {
+    const channel = this.#held.cache.get(channelId);
+    return (channel?.window ?? channel?.main)?.messages ?? [];
+  }
+
+  unsentOf(localId: string): Readonly<UnsentMessage> | undefined {
+    return this.#held.unsent.get(localId);
+  }
+
+  /** Undefined for a message that the server has confirmed. */
+  sendStateOf(messageId: string): SendState | undefined {
+    return this.#held.unsent.get(messageId)?.state;
+  }
+
+  /** The file of the member's own message that is not uploaded yet. */
+  localFileOf(messageId: string): Blob | undefined {
+    return this.#held.unsent.get(messageId)?.staged?.file;
+  }
+
+  recalledByOf(channelId: string, messageId: string): MessageRecalledBy | undefined {
+    return this.#held.cache.get(channelId)?.recalledBy.get(messageId);
+  }
+
+  // Views that show a chat
+
+  openChannel(channelId: string): void {
+    this.#held.cache.open(channelId);
+  }
+
+  closeChannel(channelId: string): void {
+    this.#held.cache.close(channelId);
+  }
+
+  // Live events
 
   applyServerMessage({ channelId, message, clientMsgId }: ClientMsgNewEnvelope): void {
     if (!channelId || !message.id) return;
-    const own = clientMsgId ? this.unsent.take(localIdOf(clientMsgId)) : undefined;
-    const main = this.cache.get(channelId)?.main;
-    const echoShown = own !== undefined && main?.remove(own.echo.id) === true;
-    const isNew = !main?.has(message.id);
-    const echoId = own?.echo.id;
-
-    const scope = this.scopeOf(channelId);
+    const { cache, changes, sessions } = this.#held;
+    const { echoId, wasShown, settle } = this.own.confirm(clientMsgId, message);
+    const isNew = !cache.get(channelId)?.main.has(message.id);
+    const scope = this.#held.scopeOf(channelId);
     const scopeKey = scopeKeyOf(message);
-    if (isNew && !echoShown && scope !== undefined && scopeKey !== scope) {
-      this.sessions?.absorbForeign(channelId, message, scopeKey);
-      if (own) this.changes.emit({ channelId, type: 'reset', echoId });
+    if (isNew && !wasShown && scope !== undefined && scopeKey !== scope) {
+      sessions?.absorbForeign(channelId, message, scopeKey);
+      if (echoId) changes.emit({ channelId, type: 'reset', echoId });
     } else {
       // Sent again long after it had arrived: it stands where it did then.
-      const leavesGap = isNew && own !== undefined && this.#isOlderThanHeld(channelId, message);
-      const channel = this.cache.touch(channelId);
+      const leavesGap = isNew && echoId !== undefined && this.#isOlderThanHeld(channelId, message);
+      const channel = cache.touch(channelId);
       channel.main.put(message);
       // The pieces of a reply that follow on this link continue this copy.
       channel.streamSeq.delete(message.id);
       channel.pages.noteMessage(message.id);
-      if (echoShown) this.pushFollowers(own.followers, message.ts);
-      this.cache.trim(channelId);
-      const type = isNew && !echoShown ? 'append' : 'patch';
-      this.changes.emit({ channelId, type, messageId: message.id, echoId });
-      if (leavesGap) this.closeGapAfter(channelId, message);
+      cache.trim(channelId);
+      const type = isNew && !wasShown ? 'append' : 'patch';
+      changes.emit({ channelId, type, messageId: message.id, echoId });
+      if (leavesGap) this.history.closeGapAfter(channelId, message);
     }
-    if (own) own.onSettle?.({ serverId: message.id });
-    else if (clientMsgId) this.#tellLateWatcher(clientMsgId, message.id);
+    settle();
   }
 
   /** A piece of a reply that an agent is writing. */
   applyPatch(patch: ClientMsgPatchEnvelope): void {
     const { channelId, messageId, seq, orderSeq, done } = patch;
-    const channel = this.cache.get(channelId);
+    const channel = this.#held.cache.get(channelId);
     if (!channel) return;
     channel.pages.notePiece(patch);
     const isNew = seq > (channel.streamSeq.get(messageId) ?? -1);
@@ -96,20 +161,18 @@ export class MessageRepository extends MessageHistory {
     if (done) channel.streamSeq.delete(messageId);
     else if (isNew) channel.streamSeq.set(messageId, seq);
     // Others may have written since: the list shows the last message, not the last one that grew.
-    const last = this.previews.channelOf(channelId)?.lastMessage;
+    const last = this.#previews.channelOf(channelId)?.lastMessage;
     if (!last || last.id === messageId || compareMessages(changed, last) > 0) {
-      this.previews.touchLastMessage(channelId, changed);
+      this.#previews.touchLastMessage(channelId, changed);
     }
-    this.changes.emit({ channelId, type: 'patch', messageId });
+    this.#held.changes.emit({ channelId, type: 'patch', messageId });
   }
 
   /** A refused message leaves the chat; `rejections` says why. */
   applyRejected({ channelId, clientMsgId, code, reason }: ClientMsgRejectedEnvelope): void {
-    const refused = clientMsgId
-      ? this.unsent.get(localIdOf(clientMsgId))
-      : this.#newestSending(channelId);
+    const refused = this.own.refusedOf(channelId, clientMsgId);
     const watched = refused?.onSettle !== undefined;
-    if (refused) this.dropLocalMessage(refused.echo.id);
+    if (refused) this.own.dropLocalMessage(refused.echo.id);
     this.rejections.emit({ channelId, code, reason, refused: refused?.echo, watched });
     refused?.onSettle?.({ reason });
   }
@@ -118,7 +181,7 @@ export class MessageRepository extends MessageHistory {
     const { channelId, messageId } = recall;
     this.#change(channelId, () => {
       if (!this.#recall(messageId, recall)) return;
-      this.changes.emit({ channelId, type: 'patch', messageId });
+      this.#held.changes.emit({ channelId, type: 'patch', messageId });
     });
   }
 
@@ -126,12 +189,20 @@ export class MessageRepository extends MessageHistory {
     const { channelId } = recall;
     this.#change(channelId, () => {
       const recalled = this.#idsOf(recall).filter((id) => this.#recall(id, recall));
-      if (recalled.length > 0) this.changes.emit({ channelId, type: 'reset' });
+      if (recalled.length > 0) this.#held.changes.emit({ channelId, type: 'reset' });
     });
   }
 
   applyPurged({ channelId }: ClientMsgPurgedEnvelope): void {
     if (channelId) this.resetChannelTimeline(channelId);
+  }
+
+  /** Forgets a chat's history; what the member has not sent yet stays. */
+  resetChannelTimeline(channelId: string): void {
+    const { cache, changes } = this.#held;
+    cache.delete(channelId);
+    if (this.#held.echoesOf(channelId).length > 0) cache.touch(channelId);
+    changes.emit({ channelId, type: 'reset' });
   }
 
   applyMessageUpdated({ channelId, message }: ClientMessageUpdatedEnvelope): void {
@@ -142,33 +213,34 @@ export class MessageRepository extends MessageHistory {
     this.#change(update.channelId, () => this.#cards.apply(update));
   }
 
-  override clearOnLogout(): void {
-    super.clearOnLogout();
+  clearOnLogout(): void {
+    this.#held.cache.clear();
+    this.own.clearOnLogout();
     this.#cards.clear();
   }
 
   /** Makes a change now, and again when a page comes that is older than it. */
   #change(channelId: string, change: () => void): void {
-    this.cache.get(channelId)?.pages.noteChange(change);
+    this.#held.cache.get(channelId)?.pages.noteChange(change);
     change();
   }
 
   /** Puts the server's new copy of a message in place of the old one. */
   #replace(channelId: string, message: Message): void {
-    const channel = this.cache.get(channelId);
+    const channel = this.#held.cache.get(channelId);
     if (!channel || !message.id) return;
     const { main, window } = channel;
     const inWindow = window?.has(message.id);
     if (inWindow) window?.put(message);
     const inMain = main.has(message.id);
-    const scope = this.scopeOf(channelId);
+    const scope = this.#held.scopeOf(channelId);
     const inScope = scope === undefined || scopeKeyOf(message) === scope;
     const isMissing = inScope && channel.loaded && !this.#isOlderThanHeld(channelId, message);
     const belongs = inMain || isMissing;
     if (belongs) main.put(message);
     if (!belongs && !inWindow) return;
     const type = belongs && !inMain ? 'append' : 'patch';
-    this.changes.emit({ channelId, type, messageId: message.id });
+    this.#held.changes.emit({ channelId, type, messageId: message.id });
   }
 
   /**
@@ -176,36 +248,21 @@ export class MessageRepository extends MessageHistory {
    * after it, as older pages are asked for from the oldest message held.
    */
   #isOlderThanHeld(channelId: string, message: Message): boolean {
-    const oldest = this.messagesOf(channelId).find(({ id }) => !this.unsent.has(id));
+    const oldest = this.messagesOf(channelId).find(({ id }) => !this.#held.unsent.has(id));
     return oldest !== undefined && compareMessages(message, oldest) < 0;
-  }
-
-  #tellLateWatcher(clientMsgId: string, serverId: string): void {
-    const onArrival = this.lateWatchers.get(clientMsgId);
-    this.lateWatchers.delete(clientMsgId);
-    onArrival?.(serverId);
-  }
-
-  /** Which message a refusal without an id means. One that has failed was told as such, and stays. */
-  #newestSending(channelId: string): UnsentMessage | undefined {
-    return this.unsent
-      .inScope(channelId, this.scopeOf(channelId))
-      .filter(({ state }) => state === 'sending')
-      .sort((a, b) => compareMessages(a.echo, b.echo))
-      .at(-1);
   }
 
   #idsOf({ channelId, messageIds, range, ts }: ClientMsgRecalledBatchEnvelope): readonly string[] {
     if (!range) return messageIds;
-    const channel = this.cache.get(channelId);
-    const row = this.previews.channelOf(channelId)?.lastMessage;
+    const channel = this.#held.cache.get(channelId);
+    const row = this.#previews.channelOf(channelId)?.lastMessage;
     const candidates = [
       ...(channel?.main.messages ?? []),
       ...(channel?.window?.messages ?? []),
       ...(row ? [row] : []),
     ];
     const hit = candidates.filter(
-      (message) => !this.unsent.has(message.id) && isInRecallRange(message, range, ts),
+      (message) => !this.#held.unsent.has(message.id) && isInRecallRange(message, range, ts),
     );
     return [...new Set(hit.map(({ id }) => id))];
   }
@@ -213,8 +270,8 @@ export class MessageRepository extends MessageHistory {
   /** Marks every copy of the message; whether a chat held one. */
   #recall(messageId: string, { channelId, byId, byName, ts }: Recall): boolean {
     if (!channelId || !messageId) return false;
-    this.previews.applyRecalledPreview(channelId, messageId, ts);
-    const channel = this.cache.get(channelId);
+    this.#previews.applyRecalledPreview(channelId, messageId, ts);
+    const channel = this.#held.cache.get(channelId);
     const recalled = { status: 'recalled', recalledAt: ts };
     if (!channel?.rewrite(messageId, (held) => ({ ...held, ...recalled }))) return false;
     channel.recalledBy.set(messageId, { byId, byName });
@@ -222,15 +279,15 @@ export class MessageRepository extends MessageHistory {
   }
 
   #putCard(channelId: string, messageId: string, cardPayload: unknown): void {
-    this.previews.applyCardPreview(channelId, messageId, cardPayload);
-    const channel = this.cache.get(channelId);
+    this.#previews.applyCardPreview(channelId, messageId, cardPayload);
+    const channel = this.#held.cache.get(channelId);
     if (!channel?.rewrite(messageId, (held) => ({ ...held, cardPayload }))) return;
-    this.changes.emit({ channelId, type: 'patch', messageId });
+    this.#held.changes.emit({ channelId, type: 'patch', messageId });
   }
 
   #find(channelId: string, messageId: string): Message | undefined {
-    const row = this.previews.channelOf(channelId)?.lastMessage;
-    const copy = this.cache.get(channelId)?.copyOf(messageId);
+    const row = this.#previews.channelOf(channelId)?.lastMessage;
+    const copy = this.#held.cache.get(channelId)?.copyOf(messageId);
     return copy ?? (row?.id === messageId ? row : undefined);
   }
 }

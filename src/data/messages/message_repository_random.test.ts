@@ -51,8 +51,8 @@ class Run {
     [1, () => this.#locate()],
     [2, () => this.#page('loadOlderWindow')],
     [4, () => this.#page('loadNewerWindow')],
-    [0.5, () => this.chat.client.exitWindow(this.chat.id)],
-    [2, () => this.chat.client.noteReadingBack(this.chat.id, this.#random() < 0.7)],
+    [0.5, () => this.chat.client.history.exitWindow(this.chat.id)],
+    [2, () => this.chat.client.history.noteReadingBack(this.chat.id, this.#random() < 0.7)],
     [1, () => (this.chat.online ? this.chat.disconnect() : this.chat.reconnect())],
     [1, () => this.chat.switchSession()],
     [1, () => this.#openOrClose()],
@@ -92,20 +92,20 @@ class Run {
     if (!this.#open) this.#openOrClose();
     if (!chat.online) chat.reconnect();
     await this.#calm();
-    if (!client.isHistoryLoaded(chat.id)) chat.load();
+    if (!client.history.isHistoryLoaded(chat.id)) chat.load();
     await this.#calm();
-    while (client.isWindowMode(chat.id)) {
+    while (client.history.isWindowMode(chat.id)) {
       const all = chat.inScope(chat.scope).map(({ id }) => id);
       const shown = client.viewMessagesOf(chat.id).map(({ id }) => id);
       const start = all.indexOf(shown[0] ?? '');
       expect(shown).toEqual(all.slice(start, start + shown.length));
-      const newer = client.loadNewerWindow(chat.id);
+      const newer = client.history.loadNewerWindow(chat.id);
       await this.#calm();
       await newer;
     }
     let added: number | undefined;
     do {
-      const older = client.loadOlder(chat.id);
+      const older = client.history.loadOlder(chat.id);
       await this.#calm();
       added = await older;
     } while (added);
@@ -158,7 +158,7 @@ class Run {
   }
 
   #page(load: 'loadOlder' | 'loadOlderWindow' | 'loadNewerWindow'): void {
-    this.chat.client[load](this.chat.id).catch(() => {});
+    this.chat.client.history[load](this.chat.id).catch(() => {});
   }
 
   #locate(): void {
@@ -171,7 +171,7 @@ class Run {
     if (this.#open) client.closeChannel(id);
     else client.openChannel(id);
     this.#open = !this.#open;
-    if (this.#open && !client.isHistoryLoaded(id)) this.chat.load();
+    if (this.#open && !client.history.isHistoryLoaded(id)) this.chat.load();
   }
 
   #write(): void {
@@ -181,13 +181,13 @@ class Run {
     const ts = (client.messagesOf(channelId).at(-1)?.ts ?? 0) + 1;
     const echo = message(localIdOf(clientMsgId), ts, { text, senderId: 'me' });
     this.chat.unsent.set(clientMsgId, { text, scope });
-    client.appendLocalMessage(echo, { clientMsgId });
+    client.own.appendLocalMessage(echo, { clientMsgId });
     this.#transmit(clientMsgId, text);
   }
 
   #transmit(clientMsgId: string, text: string): void {
     const { chat } = this;
-    if (!chat.online) chat.client.markSendFailed(localIdOf(clientMsgId));
+    if (!chat.online) chat.client.own.markSendFailed(localIdOf(clientMsgId));
     // Some frames are lost on their way, and some answers.
     else if (this.#random() < 0.8) chat.accept(text, clientMsgId);
   }
@@ -195,7 +195,7 @@ class Run {
   /** No answer came in time. */
   #giveUp(): void {
     const one = this.#pick([...this.chat.unsent.keys()]);
-    if (one) this.chat.client.markSendFailed(localIdOf(one));
+    if (one) this.chat.client.own.markSendFailed(localIdOf(one));
   }
 
   #retry(): void {
@@ -203,7 +203,7 @@ class Run {
     const failed = client.messagesOf(id).filter((one) => client.sendStateOf(one.id) === 'failed');
     const one = client.unsentOf(this.#pick(failed)?.id ?? '');
     if (!one) return;
-    client.markSending(one.echo.id);
+    client.own.markSending(one.echo.id);
     this.#transmit(one.clientMsgId, one.echo.text);
   }
 }

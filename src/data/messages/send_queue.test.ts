@@ -69,7 +69,7 @@ const picture = (size = 3) => ({
 
 test('a text shows at once and goes out as one frame', () => {
   const { messages, queue, frames, confirm } = setUp();
-  messages.appendLocalMessage(message('quoted', 5000, { senderName: '某人' }), {
+  messages.own.appendLocalMessage(message('quoted', 5000, { senderName: '某人' }), {
     clientMsgId: 'q',
   });
   const outgoing = { channelId: 'c', text: 'hi', mentions: ['u'], replyToId: 'quoted' };
@@ -201,7 +201,7 @@ test('an upload waits for what it is told to; a message that was dropped is not 
   expect(uploads.map(({ name }) => name)).toEqual(['1.png']);
   await uploads[0]?.fail();
   expect(uploads.map(({ name }) => name)).toEqual(['1.png', '2.png']);
-  messages.dropLocalMessage(second ?? '');
+  messages.own.dropLocalMessage(second ?? '');
   await uploads[1]?.done();
   expect([frames, settledUploads]).toEqual([[], ['2']]);
 });

@@ -107,7 +107,7 @@ export class SendQueue {
     const clientMsgId = newClientMsgId();
     const echo = this.#echoOf(clientMsgId, outgoing);
     if (!echo) return undefined;
-    this.#messages.appendLocalMessage(echo, { clientMsgId, replyToId });
+    this.#messages.own.appendLocalMessage(echo, { clientMsgId, replyToId });
     this.#transmit(echo.id);
     return echo.id;
   }
@@ -121,7 +121,7 @@ export class SendQueue {
     const media = MessageMedia.of({ url, name, size: file.size, mime, w, h });
     const echo = this.#echoOf(clientMsgId, { ...outgoing, text, msgType, media });
     if (!echo) return undefined;
-    this.#messages.appendLocalMessage(echo, {
+    this.#messages.own.appendLocalMessage(echo, {
       clientMsgId,
       replyToId,
       staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm },
@@ -134,7 +134,7 @@ export class SendQueue {
   retry(channelId: string, localId: string): void {
     const message = this.#messages.unsentOf(localId);
     if (message?.state !== 'failed' || message.echo.channelId !== channelId) return;
-    this.#messages.markSending(localId);
+    this.#messages.own.markSending(localId);
     if (message.staged) void this.#uploadThenSend(localId);
     else this.#transmit(localId);
   }
@@ -144,20 +144,20 @@ export class SendQueue {
     const clientMsgId = reuseClientMsgId ?? newClientMsgId();
     const echo = this.#echoOf(clientMsgId, { ...answer, replyTo: this.#decisionQuoteOf(answer) });
     if (!echo) return { offline: false };
-    this.#messages.unwatchLate(clientMsgId);
+    this.#messages.own.unwatchLate(clientMsgId);
     answer.onClientMsgId?.(clientMsgId);
     const frame = frameOf({ clientMsgId, echo, replyToId }, { decisionId, batchId, batchTotal });
     if (!this.#setup.sendFrame(frame)) return { offline: true };
-    this.#messages.appendLocalMessage(echo, { clientMsgId, replyToId });
+    this.#messages.own.appendLocalMessage(echo, { clientMsgId, replyToId });
     this.#awaitAnswer(echo.id);
     return new Promise((resolve) => {
-      this.#messages.watchSettle(clientMsgId, ({ serverId, reason }) => {
+      this.#messages.own.watchSettle(clientMsgId, ({ serverId, reason }) => {
         if (serverId !== undefined) return resolve({ offline: false, serverId });
         // The decision keeps what the member wrote, and offers to send it again.
-        this.#messages.dropLocalMessage(echo.id);
+        this.#messages.own.dropLocalMessage(echo.id);
         if (reason !== undefined) return resolve({ offline: false, reason });
         const lateServerId = new Promise<string>((arrived) => {
-          this.#messages.watchLate(clientMsgId, arrived);
+          this.#messages.own.watchLate(clientMsgId, arrived);
         });
         resolve({ offline: false, lateServerId });
       });
@@ -217,7 +217,7 @@ export class SendQueue {
     const upload = this.#uploadThenSend(id, before);
     this.#lastUploads.set(channelId, upload);
     const isThere = (other: string) => this.#messages.unsentOf(other)?.echo.channelId === channelId;
-    this.#messages.chainLocalOrder([...this.#uploading].filter(isThere));
+    this.#messages.own.chainLocalOrder([...this.#uploading].filter(isThere));
     return upload;
   }
 
@@ -236,11 +236,11 @@ export class SendQueue {
     const { file, capWarm } = message.staged;
     const uploaded = await this.#setup.upload({ file, name: media.name ?? '' }).catch(() => {});
     if (!uploaded) {
-      this.#messages.markSendFailed(localId);
+      this.#messages.own.markSendFailed(localId);
       return;
     }
     const { url, name, size = file.size, mime = media.mime, w = media.w, h = media.h } = uploaded;
-    this.#messages.updateLocalMedia(localId, { ...media, url, name, size, mime, w, h });
+    this.#messages.own.updateLocalMedia(localId, { ...media, url, name, size, mime, w, h });
     // It does not go out when it was dropped meanwhile, or the member signed out.
     const sent = this.#transmit(localId);
     if (sent && !(capWarm && size > warmLimit)) this.#setup.warm(url, name);
@@ -252,7 +252,7 @@ export class SendQueue {
     if (!message) return false;
     const sent = this.#setup.sendFrame(frameOf(message));
     if (sent) this.#awaitAnswer(localId);
-    else this.#messages.markSendFailed(localId);
+    else this.#messages.own.markSendFailed(localId);
     return sent;
   }
 
@@ -261,7 +261,7 @@ export class SendQueue {
     const timeout = setTimeout(() => {
       this.#timeouts.delete(localId);
       if (!this.#messages.unsentOf(localId)) return;
-      this.#messages.markSendFailed(localId);
+      this.#messages.own.markSendFailed(localId);
       this.#setup.suspectHalfOpen();
     }, answerTimeout);
     this.#timeouts.set(localId, timeout);

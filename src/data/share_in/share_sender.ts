@@ -9,7 +9,7 @@ import { entriesOf, type MediaShareEntry } from './share_item_rule';
 
 interface ShareSenderSetup {
   queue: Pick<SendQueue, 'send' | 'sendMedia'>;
-  messages: Pick<MessageRepository, 'changes' | 'unsentOf' | 'exitWindow'>;
+  messages: Pick<MessageRepository, 'changes' | 'unsentOf' | 'history'>;
   inbox: Pick<ShareInbox, 'detach' | 'release' | 'reattach'>;
   folders: Pick<ShareFolders, 'markSent' | 'markWaiting' | 'sweepSent' | 'leave'>;
   imageSizeOf: (picture: Blob) => Promise<ImageSize | undefined>;
@@ -34,7 +34,7 @@ export class ShareSender {
     const entries = entriesOf(batch).filter(({ block }) => !block);
     const media = entries.filter((entry): entry is MediaShareEntry => entry.file !== undefined);
     const texts = entries.flatMap(({ text }) => text || []);
-    messages.exitWindow(channelId);
+    messages.history.exitWindow(channelId);
     if (media.length > 0) {
       await this.#sendMedia(batch, { channelId, media, caption: texts.join('\n') });
       return;

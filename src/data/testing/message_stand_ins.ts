@@ -1,6 +1,6 @@
 import { Message } from '../../protocol/message';
 import type { MessageCalls } from '../messages/message_history';
-import type { MessagePreviews } from '../messages/message_timelines';
+import type { MessagePreviews } from '../messages/message_repository';
 
 /** Neighbours of the message layer for tests. */
 

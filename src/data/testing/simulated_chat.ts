@@ -150,25 +150,25 @@ export class SimulatedChat {
 
   reconnect(): void {
     this.online = true;
-    this.client.invalidateHistory();
+    this.client.history.invalidateHistory();
     this.load();
   }
 
   load(): void {
-    this.client.refetchHistory(this.id).catch(() => {});
+    this.client.history.refetchHistory(this.id).catch(() => {});
   }
 
   /** Shows a message of long ago with those around it. */
   async locate(messageId: string): Promise<void> {
     const { client, id: channelId } = this;
-    if (!client.isHistoryLoaded(channelId)) return;
+    if (!client.history.isHistoryLoaded(channelId)) return;
     const target = { channelId, messageId, userId: 'me' };
-    const { messages, hasMoreAfter } = await client.fetchContextWindow(target);
+    const { messages, hasMoreAfter } = await client.history.fetchContextWindow(target);
     if (hasMoreAfter) {
-      client.enterWindow(channelId, messages);
+      client.history.enterWindow(channelId, messages);
     } else {
-      client.exitWindow(channelId);
-      client.prependHistory(channelId, messages);
+      client.history.exitWindow(channelId);
+      client.history.prependHistory(channelId, messages);
     }
   }
 

@@ -258,7 +258,7 @@ test('what never went out is written below the draft after a reload, as it was s
 
   const { field, words, page, chat } = await showComposer({}, storage);
   await expect.poll(words).toBe('下一句');
-  chat.messages.prependHistory('c', [{ ...quoted, channelId: 'c' }]);
+  chat.messages.history.prependHistory('c', [{ ...quoted, channelId: 'c' }]);
   expect(words()).toBe('下一句\n@Anna 看下');
   expect(page.replyTarget.value?.id).toBe('q');
   await field.click();

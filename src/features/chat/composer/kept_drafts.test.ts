@@ -91,7 +91,7 @@ test('what was sent and never arrived is for the next composer, what did arrive 
   const { drafts, messages } = await start('me');
   const send = (text: string) => {
     const echo = Message.of({ id: `local-${text}`, channelId: 'c', senderId: 'me', text });
-    messages.appendLocalMessage(echo, { clientMsgId: text });
+    messages.own.appendLocalMessage(echo, { clientMsgId: text });
     drafts.keepSent(echo.id, { channelId: 'c', text, mentions, replyToId: 'q' });
   };
   const copyOf = (text: string, ts = Date.now()) =>
@@ -101,7 +101,7 @@ test('what was sent and never arrived is for the next composer, what did arrive 
   messages.applyServerMessage(
     ClientMsgNewEnvelope.of({ channelId: 'c', message, clientMsgId: '到了' }),
   );
-  messages.markSendFailed('local-@周宁 在吗');
+  messages.own.markSendFailed('local-@周宁 在吗');
   await stored();
 
   const next = await start('me');
@@ -114,7 +114,7 @@ test('what was sent and never arrived is for the next composer, what did arrive 
   const quoted = Message.of({ id: 'q', channelId: 'c', ts: 1 });
   // The same words of an hour ago are another message.
   const before = copyOf('好的', Date.now() - 3_600_000);
-  next.messages.prependHistory('c', [quoted, before, copyOf('到了没人说')]);
+  next.messages.history.prependHistory('c', [quoted, before, copyOf('到了没人说')]);
   // For now they may be on their way from another tab.
   expect(back).toEqual([]);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 12_000 });

@@ -4,12 +4,12 @@ import { integer, listOf, optionalText, type RecordOf, record, text } from '../.
 import { nowMs } from '../../../core/time_stamp_util';
 import * as DataProviders from '../../../data/data_providers';
 import { KeptTexts } from '../../../data/kept_texts';
+import type { MessageChange } from '../../../data/messages/held_messages';
 import { everyoneId, everyoneName } from '../../../data/messages/mention_rule';
 import type {
   MessageRejection,
   MessageRepository,
 } from '../../../data/messages/message_repository';
-import type { MessageChange } from '../../../data/messages/message_timelines';
 import * as PlatformProviders from '../../../data/platform_providers';
 import { inBackground } from '../../../platform/app_lifecycle';
 import type { Message } from '../../../protocol/message';
@@ -38,7 +38,7 @@ interface KeptDraftsSetup {
     draftOf(channelId: string): string;
     setDraft(channelId: string, text: string): void;
   };
-  readonly messages: Pick<MessageRepository, 'isHistoryLoaded' | 'messagesOf'>;
+  readonly messages: Pick<MessageRepository, 'history' | 'messagesOf'>;
   readonly members: {
     memberOf(channelId: string, userId: string): { readonly name: string } | undefined;
   };
@@ -142,7 +142,7 @@ export class KeptDrafts {
     for (const [localId, words] of this.#unsent) {
       const { channelId, replyToId, ts } = words;
       const composer = this.#composerOf(channelId);
-      if (!composer || !messages.isHistoryLoaded(channelId)) continue;
+      if (!composer || !messages.history.isHistoryLoaded(channelId)) continue;
       const age = Math.abs(nowMs() - ts);
       if (age < flightTime) {
         clearTimeout(this.#nextLook);

@@ -54,12 +54,12 @@ export class ChatHistory {
   }
 
   get isWindowMode(): boolean {
-    return this.#setup.messages.isWindowMode(this.#channelId);
+    return this.#setup.messages.history.isWindowMode(this.#channelId);
   }
 
   /** Only then does a chat without messages have none. */
   get isHistoryLoaded(): boolean {
-    return this.#setup.messages.isHistoryLoaded(this.#channelId);
+    return this.#setup.messages.history.isHistoryLoaded(this.#channelId);
   }
 
   /** When the oldest message on show was sent. */
@@ -85,7 +85,7 @@ export class ChatHistory {
 
   /** The page says whether the member reads further up: then what they read stays, whatever was missed since. */
   noteReadingBack(readsBack: boolean): void {
-    this.#setup.messages.noteReadingBack(this.#channelId, readsBack);
+    this.#setup.messages.history.noteReadingBack(this.#channelId, readsBack);
   }
 
   /** Whether a read mark went out; without `force` only when something is unread. */
@@ -103,12 +103,12 @@ export class ChatHistory {
     if (this.isWindowMode) return this.#loadOlderWindow();
     const isIdle =
       this.olderState.value !== 'loading' && !this.reachedTop.value && !this.#isPausing;
-    if (!isIdle || !messages.isHistoryLoaded(channelId)) return false;
+    if (!isIdle || !messages.history.isHistoryLoaded(channelId)) return false;
 
     const scope = sessions.scopeOf(channelId);
     this.#setOlderState('loading');
     try {
-      const count = await messages.loadOlder(channelId);
+      const count = await messages.history.loadOlder(channelId);
       if (count === 0) this.#reachTop();
       this.#setOlderState('idle');
       return !!count;
@@ -128,15 +128,15 @@ export class ChatHistory {
 
   async loadNewerIfNeeded(): Promise<boolean> {
     if (!this.isWindowMode) return false;
-    return !!(await this.#loadWindow((id) => this.#setup.messages.loadNewerWindow(id)));
+    return !!(await this.#loadWindow((id) => this.#setup.messages.history.loadNewerWindow(id)));
   }
 
   /** Leaves the messages around one far back. */
   async returnToLatest(): Promise<void> {
     const { messages } = this.#setup;
-    messages.exitWindow(this.#channelId);
+    messages.history.exitWindow(this.#channelId);
     // The newest ones that are held stand when they can't be read again.
-    await messages.refetchHistory(this.#channelId).catch(() => false);
+    await messages.history.refetchHistory(this.#channelId).catch(() => false);
   }
 
   /** The message is in the list when this answers "located"; to scroll there is the page's. */
@@ -145,12 +145,12 @@ export class ChatHistory {
     const { messages, sessions, auth } = this.#setup;
     const userId = auth.value.memberId;
     const isIt = ({ id }: { id: string }) => id === messageId;
-    if (!userId || !messages.isHistoryLoaded(channelId)) return 'failed';
+    if (!userId || !messages.history.isHistoryLoaded(channelId)) return 'failed';
     const locate = ++this.#locates;
     const isOver = () => this.#disposed || locate !== this.#locates;
     if (messages.viewMessagesOf(channelId).some(isIt)) return 'located';
 
-    const window = await messages
+    const window = await messages.history
       .fetchContextWindow({ channelId, messageId, userId })
       .catch(() => undefined);
     if (isOver()) return 'superseded';
@@ -163,10 +163,10 @@ export class ChatHistory {
       return hasCome && isShown() ? this.locateToMessage(messageId) : 'failed';
     }
     if (window.hasMoreAfter) {
-      messages.enterWindow(channelId, window.messages);
+      messages.history.enterWindow(channelId, window.messages);
     } else {
-      messages.exitWindow(channelId);
-      messages.prependHistory(channelId, window.messages);
+      messages.history.exitWindow(channelId);
+      messages.history.prependHistory(channelId, window.messages);
     }
     return 'located';
   }
@@ -237,7 +237,7 @@ export class ChatHistory {
     const isWhole =
       !this.reachedTop.value &&
       !this.isWindowMode &&
-      messages.isHistoryLoaded(this.#channelId) &&
+      messages.history.isHistoryLoaded(this.#channelId) &&
       sessions.projectNameOf(this.#channelId) !== undefined &&
       messages.messagesOf(this.#channelId).length < pageSize;
     if (isWhole) this.#reachTop();
@@ -256,7 +256,7 @@ export class ChatHistory {
 
   async #loadOlderWindow(): Promise<boolean> {
     if (this.#windowTopReached) return false;
-    const count = await this.#loadWindow((id) => this.#setup.messages.loadOlderWindow(id));
+    const count = await this.#loadWindow((id) => this.#setup.messages.history.loadOlderWindow(id));
     if (count === 0) this.#windowTopReached = true;
     return !!count;
   }

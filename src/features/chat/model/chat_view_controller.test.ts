@@ -98,7 +98,7 @@ test('pages back until nothing is older', async () => {
   expect(world.server.asked).toEqual([]);
 
   // Reading the newest page again, as each reconnect does, brings nothing older.
-  const refetch = world.messages.refetchHistory('c');
+  const refetch = world.messages.history.refetchHistory('c');
   await world.server.next().answer(messages(8, 13));
   await refetch;
   expect(keysOf(chat)).toMatch(/^top-end sep-m8/);
@@ -322,8 +322,8 @@ test('a session that does not load says so, and is tried again', async () => {
 test('who reads further up keeps the place when more than a page was missed', async () => {
   const chat = await world.openWith(messages(1, 50));
   chat.history.noteReadingBack(true);
-  world.messages.invalidateHistory();
-  const refetch = world.messages.refetchHistory('c');
+  world.messages.history.invalidateHistory();
+  const refetch = world.messages.history.refetchHistory('c');
   await world.server.next().answer(messages(101, 150));
   await refetch;
   await settled();
@@ -354,7 +354,7 @@ test('a reconnect reads the chat on top; one below catches up when that is close
   const above = world.open('d');
   const openId = () => world.resync.activeChannelSource?.();
   expect(openId()).toBe('d');
-  world.messages.invalidateHistory();
+  world.messages.history.invalidateHistory();
   above.dispose();
   expect(openId()).toBe('c');
   await settled();

@@ -1,8 +1,8 @@
 import { Emitter, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
 import * as TimeStampUtil from '../../../core/time_stamp_util';
+import type { MessageChange } from '../../../data/messages/held_messages';
 import type { MessageRejection } from '../../../data/messages/message_repository';
-import type { MessageChange } from '../../../data/messages/message_timelines';
 import type { ChannelSummary } from '../../../protocol/channel';
 import type { Message } from '../../../protocol/message';
 import type { AgentModelView } from '../../../protocol/model';
@@ -368,7 +368,9 @@ export class ChatViewController {
     const { channelId, messages } = this.#setup;
     const held = messages.viewMessagesOf(channelId);
     this.#hasBegun =
-      messages.hasPage(channelId) || (this.#hasBegun && held.length > 0) || held.some(isLocalOnly);
+      messages.history.hasPage(channelId) ||
+      (this.#hasBegun && held.length > 0) ||
+      held.some(isLocalOnly);
     return this.#hasBegun ? held : [];
   }
 

@@ -70,7 +70,11 @@ class Run {
       const anyBusy = busyChannelIds.length > 0;
       this.world.agentDoes(this.#agent.senderId, { state: 'online', anyBusy, busyChannelIds });
     },
-    () => this.world.messages.prependHistory('c', messages(this.#count - 100, this.#count - 98)),
+    () =>
+      this.world.messages.history.prependHistory(
+        'c',
+        messages(this.#count - 100, this.#count - 98),
+      ),
   ];
   #chat?: ChatViewController;
 

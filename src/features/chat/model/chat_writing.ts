@@ -25,7 +25,7 @@ export class ChatWriting {
     const { channelId, messages, channels, sendQueue } = this.#setup;
     const words = text.trim();
     if (!words) return undefined;
-    messages.exitWindow(channelId);
+    messages.history.exitWindow(channelId);
     const localId = sendQueue.send({ channelId, text: words, mentions, replyToId });
     if (localId) channels.setDraft(channelId, '');
     return localId;
@@ -33,7 +33,7 @@ export class ChatWriting {
 
   sendImage(image: PickedMediaFile, caption?: OutgoingWords): string | undefined {
     const { channelId, messages, sendQueue } = this.#setup;
-    messages.exitWindow(channelId);
+    messages.history.exitWindow(channelId);
     const msgType = image.file.size <= largestImage ? 'image' : 'file';
     return sendQueue.sendMedia({
       ...image,
@@ -46,7 +46,7 @@ export class ChatWriting {
 
   sendVoice(sound: File): string | undefined {
     const { channelId, messages, sendQueue } = this.#setup;
-    messages.exitWindow(channelId);
+    messages.history.exitWindow(channelId);
     return sendQueue.sendMedia({
       channelId,
       file: sound,

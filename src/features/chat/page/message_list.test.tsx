@@ -142,7 +142,7 @@ test('a touch stops the list on its way, as it is on screen', async () => {
 
 test('around a message far back, newer ones come in below without moving the list', async () => {
   const { world, chat, scroll, topOf } = await showChat();
-  world.messages.enterWindow('c', messages(1000, 1030));
+  world.messages.history.enterWindow('c', messages(1000, 1030));
   await expect
     .poll(() => world.server.asked.map(({ call }) => call))
     .toContain('fetchMessagesAfter');

@@ -67,7 +67,7 @@ export class TestChat {
       pageChannelProjectOptions: async () => ({ items: [], nextCursor: undefined }),
     },
     channels: this.channels,
-    messages: this.messages,
+    messages: this.messages.history,
     presence: this.presence,
     contacts: this.contacts,
   });

@@ -1,0 +1,163 @@
+import type { Message, MessageMedia } from '../../protocol/message';
+import type { HeldMessages } from './held_messages';
+import { compareMessages } from './timeline';
+import { localIdOf, type SendSettle, type StagedFile, type UnsentMessage } from './unsent_messages';
+
+/** The conversation list, whose rows show the last message of each chat. */
+interface LastMessages {
+  touchLastMessage(channelId: string, message: Message): void;
+  /** The message is no longer there; `previous` is the chat's last one, as far as it is known. */
+  withdrawLastMessage(channelId: string, messageId: string, previous?: Message): void;
+}
+
+interface ConfirmedEcho {
+  /** None when the message was not written here, or was given up. */
+  readonly echoId: string | undefined;
+  readonly wasShown: boolean;
+  readonly settle: () => void;
+}
+
+/** The member's own messages on their way: what the chat shows of them, and who waits for their end. */
+export class OwnMessages {
+  readonly #held: HeldMessages;
+  readonly #previews: LastMessages;
+  /** Wait for messages that were given up as failed and may still arrive, by client message id. */
+  readonly #lateWatchers = new Map<string, (serverId: string) => void>();
+
+  constructor(held: HeldMessages, previews: LastMessages) {
+    this.#held = held;
+    this.#previews = previews;
+  }
+
+  /** Shows a message that is about to be sent. */
+  appendLocalMessage(
+    echo: Message,
+    sending: { clientMsgId: string; replyToId?: string; staged?: StagedFile },
+  ): void {
+    const { channelId } = echo;
+    const scope = this.#held.scopeOf(channelId);
+    this.#held.unsent.add({ ...sending, echo, scope, state: 'sending', followers: [] });
+    this.#held.cache.touch(channelId).main.put(echo);
+    this.#held.cache.trim(channelId);
+    this.#previews.touchLastMessage(channelId, echo);
+    this.#held.changes.emit({ channelId, type: 'append', messageId: echo.id });
+  }
+
+  markSending(localId: string): void {
+    const message = this.#held.unsent.get(localId);
+    if (!message) return;
+    message.state = 'sending';
+    this.#emitPatch(message.echo);
+  }
+
+  markSendFailed(localId: string): void {
+    const message = this.#held.unsent.get(localId);
+    if (!message) return;
+    const { onSettle } = message;
+    message.state = 'failed';
+    message.followers = [];
+    message.onSettle = undefined;
+    this.#emitPatch(message.echo);
+    onSettle?.({});
+  }
+
+  /** The file is uploaded: from now on the message shows the server's copy. */
+  updateLocalMedia(localId: string, media: MessageMedia): void {
+    const message = this.#held.unsent.get(localId);
+    if (!message) return;
+    message.staged = undefined;
+    this.#replaceEcho(message, { ...message.echo, media });
+    this.#emitPatch(message.echo);
+  }
+
+  dropLocalMessage(localId: string): void {
+    const message = this.#held.unsent.take(localId);
+    if (!message) return;
+    const { channelId } = message.echo;
+    const main = this.#held.cache.get(channelId)?.main;
+    const wasShown = main?.remove(localId);
+    this.#previews.withdrawLastMessage(channelId, localId, main?.messages.at(-1));
+    if (wasShown) this.#held.changes.emit({ channelId, type: 'reset' });
+  }
+
+  /** Keeps the messages of a batch in this order while the server's copies come back one by one. */
+  chainLocalOrder(localIds: readonly string[]): void {
+    for (const [index, localId] of localIds.entries()) {
+      const message = this.#held.unsent.get(localId);
+      if (message) message.followers = localIds.slice(index + 1);
+    }
+  }
+
+  /** Calls `onSettle` once, when the server took or refused the message or no answer came. */
+  watchSettle(clientMsgId: string, onSettle: (settle: SendSettle) => void): void {
+    const message = this.#held.unsent.get(localIdOf(clientMsgId));
+    if (message) message.onSettle = onSettle;
+  }
+
+  watchLate(clientMsgId: string, onArrival: (serverId: string) => void): void {
+    this.#lateWatchers.set(clientMsgId, onArrival);
+  }
+
+  unwatchLate(clientMsgId: string): void {
+    this.#lateWatchers.delete(clientMsgId);
+  }
+
+  // What the server says of them
+
+  /** Its copy takes the place of the echo. Call `settle` once it shows. */
+  confirm(clientMsgId: string | undefined, { channelId, id, ts }: Message): ConfirmedEcho {
+    const own = clientMsgId ? this.#held.unsent.take(localIdOf(clientMsgId)) : undefined;
+    const wasShown = own !== undefined && this.#held.cache.get(channelId)?.main.remove(own.echo.id);
+    if (own && wasShown) this.#pushFollowers(own.followers, ts);
+    const settle = () => {
+      if (own) own.onSettle?.({ serverId: id });
+      else if (clientMsgId) this.#tellLateWatcher(clientMsgId, id);
+    };
+    return { echoId: own?.echo.id, wasShown: wasShown === true, settle };
+  }
+
+  /** Which message a refusal means. Without an id, one that has failed was told as such, and stays. */
+  refusedOf(channelId: string, clientMsgId: string | undefined): UnsentMessage | undefined {
+    const { unsent } = this.#held;
+    if (clientMsgId) return unsent.get(localIdOf(clientMsgId));
+    return unsent
+      .inScope(channelId, this.#held.scopeOf(channelId))
+      .filter(({ state }) => state === 'sending')
+      .sort((a, b) => compareMessages(a.echo, b.echo))
+      .at(-1);
+  }
+
+  clearOnLogout(): void {
+    const unsent = this.#held.unsent.takeAll();
+    // Whoever waits for an answer would wait for ever.
+    for (const { onSettle } of unsent) onSettle?.({});
+    this.#lateWatchers.clear();
+  }
+
+  #tellLateWatcher(clientMsgId: string, serverId: string): void {
+    const onArrival = this.#lateWatchers.get(clientMsgId);
+    this.#lateWatchers.delete(clientMsgId);
+    onArrival?.(serverId);
+  }
+
+  /** Keeps the rest of a batch below the message that the server placed at `ts`. */
+  #pushFollowers(followers: readonly string[], ts: number): void {
+    let last = ts;
+    for (const localId of followers) {
+      const message = this.#held.unsent.get(localId);
+      if (!message) continue;
+      last = Math.max(message.echo.ts, last + 1);
+      if (last !== message.echo.ts) this.#replaceEcho(message, { ...message.echo, ts: last });
+    }
+  }
+
+  #replaceEcho(message: UnsentMessage, echo: Message): void {
+    message.echo = echo;
+    const main = this.#held.cache.get(echo.channelId)?.main;
+    if (main?.has(echo.id)) main.put(echo);
+  }
+
+  #emitPatch({ channelId, id: messageId }: Message): void {
+    this.#held.changes.emit({ channelId, type: 'patch', messageId });
+  }
+}
