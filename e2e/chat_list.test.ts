@@ -213,3 +213,23 @@ test('messages that pour in while the member scrolls leave a list that is whole 
         .map((chat) => chat.id),
     );
 });
+
+test('a message that comes while the list is read again stays in it', async () => {
+  const page = await app.open({ reducedMotion: true });
+  const [quiet, busy] = [chatAt(1), chatAt(6)];
+  await rowOf(page, quiet).waitFor();
+  const { faults, world } = app.server;
+  const letGo = faults.hold('GET /api/channels', 1);
+  // Nobody is told of this one: only the list brings it.
+  const writer = [...quiet.members.keys()].find((id) => id !== me) ?? me;
+  quiet.append('m_untold', world.user(writer), { text: '列表里才有的' }, Date.now());
+  const asked = page.waitForRequest(/api\/channels\?/);
+  faults.dropSockets();
+  await asked;
+  write(busy, '读列表时来的');
+  await rowOf(page, busy).getByText('读列表时来的').waitFor();
+  letGo();
+  await rowOf(page, quiet).getByText('列表里才有的').waitFor();
+  expect(await rowOf(page, busy).getByText('读列表时来的').isVisible()).toBe(true);
+  expect((await order(page)).indexOf(busy.id)).toBeLessThan((await order(page)).indexOf(quiet.id));
+});

@@ -103,7 +103,10 @@ export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
       friends: ref.get(friendSocialRepository),
       orgApprovals: ref.get(orgApprovalRepository),
       projects: ref.get(projectNews),
-      loadMyAgents: (isStale) => MyAgentsLoader.refresh({ client, channels, isStale }),
+      loadMyAgents: async (isStale) => {
+        await MyAgentsLoader.refresh({ client, channels, isStale });
+        if (!isStale()) ref.get(contactsRepository).refreshAgents();
+      },
       refreshMediaTicket: () => ref.get(mediaTicketManager).refreshNow(),
       retryAttachments: () => ref.get(attachmentCache).retryOnReconnect(),
     });
@@ -340,6 +343,7 @@ export const contactsRepository: Provider<ContactsRepository> = provider(
       client: ref.get(restClient),
       currentMemberId: memberId(ref),
       knownAgents: () => channels.myAgentsPage,
+      onRemark: (userId, remark) => channels.applyRemarkLocal(userId, remark),
     });
   },
 );

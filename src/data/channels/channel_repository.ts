@@ -273,17 +273,7 @@ export class ChannelRepository {
   }
 
   applyUserUpdated(user: UserUpdatedUser): void {
-    if (!user.id) return;
-    let changed = false;
-    for (const row of this.#rows.list) {
-      if (row.channelType !== 'dm' || row.peerId !== user.id) continue;
-      this.late.note(row.id, (listed) => listed && withPeer(listed, user));
-      const next = withPeer(row, user);
-      if (next === row) continue;
-      this.#rows.put(next);
-      changed = true;
-    }
-    if (changed) this.#notify();
+    this.#updateChatsWith(user.id, (row) => withPeer(row, user));
   }
 
   /** The server's count of open decisions, less the dismissals that it does not know of yet. */
@@ -373,6 +363,11 @@ export class ChannelRepository {
 
   applyGroupNameLocal(channelId: string, name: string): void {
     this.#update(channelId, (row) => (row.name === name ? row : { ...row, name }));
+  }
+
+  /** The member's own name for somebody. */
+  applyRemarkLocal(userId: string, remark: string | undefined): void {
+    this.#updateChatsWith(userId, (row) => (row.remark === remark ? row : { ...row, remark }));
   }
 
   applyAnnouncementLocal(channelId: string, text: string, ts: number | undefined): void {
@@ -468,6 +463,20 @@ export class ChannelRepository {
     this.#rows.put(next);
     this.#badge.shift(old, next);
     this.#notify(channelId);
+  }
+
+  /** Changes the direct chats with a user, and tells of it once. */
+  #updateChatsWith(userId: string, change: (row: ListedChannel) => ListedChannel): void {
+    let changed = false;
+    for (const row of this.#rows.list) {
+      if (!userId || row.channelType !== 'dm' || row.peerId !== userId) continue;
+      this.late.note(row.id, (late) => late && change(late));
+      const next = change(row);
+      if (next === row) continue;
+      this.#rows.put(next);
+      changed = true;
+    }
+    if (changed) this.#notify();
   }
 
   #updatePreview(channelId: string, messageId: string, change: (message: Message) => Message) {

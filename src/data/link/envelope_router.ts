@@ -41,7 +41,6 @@ export interface EnvelopeReceivers {
   contacts: { applyUserUpdated(user: UserUpdatedUser): void };
   friends: {
     applyFriendUpdated(envelope: Envelopes.ClientFriendUpdatedEnvelope): void;
-    deferFriendUpdated(envelope: Envelopes.ClientFriendUpdatedEnvelope): void;
   };
   orgApprovals: { applyOrgUpdated(envelope: Envelopes.ClientOrgUpdatedEnvelope): void };
   notifyPrefs: { applyUpdated(envelope: Envelopes.ClientNotifyPrefsUpdatedEnvelope): void };
@@ -134,8 +133,8 @@ export class EnvelopeRouter {
         to.onUserUpdated(envelope.user);
         break;
       case 'friend.updated':
-        if (background) to.friends.deferFriendUpdated(envelope);
-        else to.friends.applyFriendUpdated(envelope);
+        // What happens in the background is read after the next connect.
+        if (!background) to.friends.applyFriendUpdated(envelope);
         break;
       case 'org.updated':
         if (!background) to.orgApprovals.applyOrgUpdated(envelope);

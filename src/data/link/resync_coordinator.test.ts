@@ -41,7 +41,7 @@ function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
     },
     friends: {
       refreshBadges: reading('badges'),
-      flushDeferredContacts: reading('deferred contacts'),
+      refreshLists: reading('friends'),
     },
     orgApprovals: { reload: reading('orgs'), refreshOpenPending: reading('pending') },
     projects: { handleConnectionState: () => void calls.push('projects') },
@@ -84,7 +84,7 @@ test('the first round reads the lists, and again the chat that was opened before
   expect(calls.toSorted()).toEqual(
     [
       ...['channels', 'presence', 'projects', 'agents', 'guides', 'status a1', 'status a2'],
-      ...['open members', 'badges', 'orgs', 'pending', 'deferred contacts'],
+      ...['open members', 'badges', 'orgs', 'pending', 'friends'],
       ...['invalidate', 'history c1'],
     ].toSorted(),
   );
@@ -126,7 +126,7 @@ test('no reading keeps the others from theirs', async () => {
     fail(name);
   }
   await resync.runReconnect();
-  expect(calls).toEqual(expect.arrayContaining(['settled', 'attachments', 'deferred contacts']));
+  expect(calls).toEqual(expect.arrayContaining(['settled', 'attachments', 'friends']));
 });
 
 test('what fails is tried again, less and less often, until it works or the link goes', async () => {

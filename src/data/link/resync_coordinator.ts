@@ -26,7 +26,7 @@ interface ResyncSetup {
   };
   friends: {
     refreshBadges(): Promise<unknown>;
-    flushDeferredContacts(): Promise<unknown>;
+    refreshLists(): Promise<unknown>;
   };
   orgApprovals: {
     reload(): Promise<unknown>;
@@ -118,7 +118,7 @@ export class ResyncCoordinator {
       this.#read(isStale, () => friends.refreshBadges()),
       this.#syncOrgApprovals(isStale),
     ]);
-    await this.#read(isStale, () => friends.flushDeferredContacts());
+    await this.#read(isStale, () => friends.refreshLists());
   }
 
   #syncChannels(isStale: () => boolean): Promise<void> {

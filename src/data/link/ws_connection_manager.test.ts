@@ -155,7 +155,7 @@ describe('background and foreground', () => {
     ['project.changed', 'projects.applyProjectChanged', 'projects.deferProjectChanged'],
     ['project.task.step', 'projects.applyTaskStep', ''],
     ['project.task.note', 'projects.applyTaskNote', ''],
-    ['friend.updated', 'friends.applyFriendUpdated', 'friends.deferFriendUpdated'],
+    ['friend.updated', 'friends.applyFriendUpdated', ''],
     ['org.updated', 'orgApprovals.applyOrgUpdated', ''],
   ])('%s goes to %s, in the background to %s', (kind, foreground, background) => {
     const { manager, sockets, lifecycle, identify, takeCalls } = startedManager();

@@ -191,17 +191,17 @@ describe('friend requests', () => {
     await expect(friends.sendRequest('ann')).rejects.toThrow('未登录');
   });
 
-  test('that change in the background are made up for until it works', async () => {
+  test('are read again with the friends after a time without the link', async () => {
+    await friends.refreshLists();
+    expect(client.fetchPendingApprovalsPage).not.toHaveBeenCalled();
     await friends.ensureLoaded();
-    friends.deferFriendUpdated(updated('accepted'));
-    expect(client.fetchPendingApprovalsPage).toHaveBeenCalledOnce();
     contacts.refreshFriends.mockRejectedValueOnce(KelvoApiError.noReply());
-    for (const times of [1, 2, 2]) {
-      await friends.flushDeferredContacts();
-      expect(contacts.refreshFriends).toHaveBeenCalledTimes(times);
-    }
+    await expect(friends.refreshLists()).rejects.toThrow(KelvoApiError);
+    await friends.refreshLists();
+    expect(client.fetchPendingApprovalsPage).toHaveBeenCalledTimes(3);
+    expect(contacts.refreshFriends).toHaveBeenCalledTimes(3);
     friends.applyFriendUpdated(updated('requested'));
-    expect(contacts.refreshFriends).toHaveBeenCalledTimes(2);
+    expect(contacts.refreshFriends).toHaveBeenCalledTimes(3);
   });
 });
 

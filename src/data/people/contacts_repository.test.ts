@@ -40,6 +40,7 @@ let contacts: ContactsRepository;
 let memberId: string | undefined;
 let knownAgents: MyAgentsPage | undefined;
 let changes: number;
+let remarks: string[];
 
 const ids = (list: readonly { id: string }[]) => list.map(({ id }) => id);
 
@@ -48,10 +49,12 @@ beforeEach(() => {
   memberId = 'me';
   knownAgents = undefined;
   changes = 0;
+  remarks = [];
   contacts = new ContactsRepository({
     client,
     currentMemberId: () => memberId,
     knownAgents: () => knownAgents,
+    onRemark: (userId, remark) => remarks.push(`${userId} ${remark}`),
   });
   contacts.changes.listen(() => {
     changes += 1;
@@ -101,6 +104,21 @@ describe('a load', () => {
   });
 });
 
+test('what others read anew shows here, and a deleted agent stays away', async () => {
+  await contacts.ensureLoaded();
+  knownAgents = agents(undefined, agent('bot'), agent('made elsewhere'));
+  contacts.refreshAgents();
+  contacts.primeOrgs([org('o'), org('joined')]);
+  expect(ids(contacts.myAgents)).toEqual(['bot', 'made elsewhere']);
+  expect(ids(contacts.orgs)).toEqual(['o', 'joined']);
+
+  contacts.forgetAgent('bot');
+  expect(ids(contacts.myAgents)).toEqual(['made elsewhere']);
+  // This reading began before the deletion.
+  contacts.refreshAgents();
+  expect(ids(contacts.myAgents)).toEqual(['made elsewhere']);
+});
+
 describe('a direct chat', () => {
   test('is opened once, however often it is tapped', async () => {
     await Promise.all([contacts.openDm('ann'), contacts.openDm('ann')]);
@@ -123,6 +141,7 @@ test('a remark that is stored counts, even when the list can not be read again',
   client.fetchFriendIndex.mockRejectedValue(KelvoApiError.noReply());
   expect(await contacts.setFriendRemark('ann', 'Sis')).toBe('Sis');
   expect(contacts.friendWindow.groups[0]?.rows[0]?.remark).toBe('Sis');
+  expect(remarks).toEqual(['ann Sis']);
   await expect(contacts.removeFriend('ann')).resolves.toBeUndefined();
 });
 

@@ -21,6 +21,8 @@ interface ContactsSetup {
   currentMemberId: () => string | undefined;
   /** The member's agents as they were last read for the conversation list. */
   knownAgents: () => MyAgentsPage | undefined;
+  /** The member has another name for somebody. */
+  onRemark: (userId: string, remark: string | undefined) => void;
 }
 
 /**
@@ -36,6 +38,7 @@ export class ContactsRepository {
   readonly #client: ContactsClient;
   readonly #currentMemberId: () => string | undefined;
   readonly #knownAgents: () => MyAgentsPage | undefined;
+  readonly #onRemark: ContactsSetup['onRemark'];
   readonly #walks: OrgWalks;
 
   #loaded = false;
@@ -45,6 +48,8 @@ export class ContactsRepository {
   #primedOrgs?: readonly OrgSummaryLite[];
   #myAgents: readonly GuideAgentLite[] = [];
   #agentsCursor?: string;
+  /** They never come back, whatever a late answer tells. */
+  readonly #deletedAgents = new Set<string>();
   #loadingMoreAgents = false;
   #moreAgentsFailed = false;
   /** Direct chats by user id, from the moment when they are asked for. */
@@ -53,10 +58,11 @@ export class ContactsRepository {
   /** Rises at the end of a sign-in: answers from before are dropped. */
   #signIn = 0;
 
-  constructor({ client, currentMemberId, knownAgents }: ContactsSetup) {
+  constructor({ client, currentMemberId, knownAgents, onRemark }: ContactsSetup) {
     this.#client = client;
     this.#currentMemberId = currentMemberId;
     this.#knownAgents = knownAgents;
+    this.#onRemark = onRemark;
     this.#walks = new OrgWalks(client);
     this.cards = new UserCardCache((ids) => client.fetchUserCards(ids));
     this.cards.changes.listen(() => this.#publish());
@@ -152,7 +158,7 @@ export class ContactsRepository {
     if (signIn !== this.#signIn) return;
     // Otherwise the agents have been read anew meanwhile.
     if (page && cursor === this.#agentsCursor) {
-      this.#myAgents = [...this.#myAgents, ...page.agents.filter(isActive)];
+      this.#myAgents = [...this.#myAgents, ...this.#alive(page.agents)];
       this.#agentsCursor = page.nextCursor;
     }
     this.#moreAgentsFailed = !page;
@@ -160,9 +166,25 @@ export class ContactsRepository {
     this.#publish();
   }
 
-  /** Saves the next load a request. */
+  /** Somebody else has read the organisations: that saves a request here. */
   primeOrgs(orgs: readonly OrgSummaryLite[]): void {
     this.#primedOrgs = orgs;
+    if (this.#loaded) this.#takeOrgs(orgs);
+    this.changes.emit();
+  }
+
+  /** The member's agents were read anew for the conversation list. */
+  refreshAgents(): void {
+    const page = this.#knownAgents();
+    if (!this.#loaded || !page) return;
+    this.#takeAgents(page);
+    this.changes.emit();
+  }
+
+  /** The member deleted an agent. */
+  forgetAgent(agentId: string): void {
+    this.#deletedAgents.add(agentId);
+    this.#myAgents = this.#alive(this.#myAgents);
     this.changes.emit();
   }
 
@@ -229,6 +251,7 @@ export class ContactsRepository {
     const remark = await this.#client.setFriendRemark(userId, text);
     if (signIn === this.#signIn) {
       this.friendWindow.patch(userId, (card) => ({ ...card, remark }));
+      this.#onRemark(userId, remark);
       await this.#friendChanged(userId);
     }
     return remark;
@@ -294,13 +317,25 @@ export class ContactsRepository {
       this.#loaded ? this.friendWindow.refresh() : this.friendWindow.loadFirst(),
     ]);
     if (signIn !== this.#signIn) return;
-    this.#orgs = orgs.filter(isAlive);
-    this.#walks.keepOnly(this.#orgs);
-    this.#myAgents = agents.agents.filter(isActive);
-    this.#agentsCursor = agents.nextCursor;
-    this.#moreAgentsFailed = false;
+    this.#takeOrgs(orgs);
+    this.#takeAgents(agents);
     this.#loaded = true;
     this.changes.emit();
+  }
+
+  #takeOrgs(orgs: readonly OrgSummaryLite[]): void {
+    this.#orgs = orgs.filter(isAlive);
+    this.#walks.keepOnly(this.#orgs);
+  }
+
+  #takeAgents({ agents, nextCursor }: MyAgentsPage): void {
+    this.#myAgents = this.#alive(agents);
+    this.#agentsCursor = nextCursor;
+    this.#moreAgentsFailed = false;
+  }
+
+  #alive(agents: readonly GuideAgentLite[]): readonly GuideAgentLite[] {
+    return agents.filter(({ id, status }) => status === 'active' && !this.#deletedAgents.has(id));
   }
 
   /** What the server has done is done: a list that can't be read again does not undo it. */
@@ -321,8 +356,4 @@ export class ContactsRepository {
 
 function isAlive(org: OrgSummaryLite): boolean {
   return org.status !== 'dissolved';
-}
-
-function isActive(agent: GuideAgentLite): boolean {
-  return agent.status === 'active';
 }

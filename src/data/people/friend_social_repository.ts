@@ -33,8 +33,6 @@ export class FriendSocialRepository {
   #loaded = false;
   #loadingMore = false;
   #moreFailed = false;
-  /** Friends changed while the app was in the background. */
-  #contactsDirty = false;
   /** Rises with each first page and at the end of a sign-in: only the last answer counts. */
   #generation = 0;
 
@@ -144,21 +142,12 @@ export class FriendSocialRepository {
     if (changesFriends(action)) this.#refreshFriends();
   }
 
-  /** In the background nothing is read; `flushDeferredContacts` makes up for it. */
-  deferFriendUpdated({ action }: ClientFriendUpdatedEnvelope): void {
-    if (changesFriends(action)) this.#contactsDirty = true;
-  }
-
-  /** Never fails; what can't be read now is left to the next time. */
-  async flushDeferredContacts(): Promise<void> {
-    if (this.#loaded) await this.ensureLoaded().catch(() => {});
-    if (!this.#contactsDirty) return;
-    const { contacts, currentMemberId } = this.#setup;
-    const memberId = currentMemberId();
-    this.#contactsDirty = false;
-    await contacts.refreshFriends().catch(() => {
-      if (currentMemberId() === memberId) this.#contactsDirty = true;
-    });
+  /** Reads again what is loaded, after a time in which nobody told of changes; fails with the server's error. */
+  async refreshLists(): Promise<void> {
+    await Promise.all([
+      this.#loaded ? this.ensureLoaded() : undefined,
+      this.#setup.contacts.refreshFriends(),
+    ]);
   }
 
   refreshBadges(): Promise<void> {
@@ -172,7 +161,6 @@ export class FriendSocialRepository {
     this.#loaded = false;
     this.#loadingMore = false;
     this.#moreFailed = false;
-    this.#contactsDirty = false;
     this.changes.emit();
   }
 

@@ -22,7 +22,8 @@ function sections() {
     cancelAgentCronJob: vi.fn(async () => 'j'),
     deleteAgent: vi.fn(async () => false),
   };
-  const setup = { agentId: 'agent_1', viewerId: 'me', client };
+  const contacts = { forgetAgent: vi.fn() };
+  const setup = { agentId: 'agent_1', viewerId: 'me', client, contacts };
   return { client, controller: new AgentArchiveSectionsController(setup) };
 }
 

@@ -26,6 +26,7 @@ interface SectionsSetup {
     cancelAgentCronJob(agentId: string, jobId: string): Promise<string>;
     deleteAgent(agentId: string): Promise<boolean>;
   };
+  readonly contacts: { forgetAgent(agentId: string): void };
 }
 
 const friendsPage = 50;
@@ -99,7 +100,9 @@ export class AgentArchiveSectionsController {
     if (this.deleting.busy) return undefined;
     this.deleting.start();
     try {
-      const deleted = await this.#setup.client.deleteAgent(this.#setup.agentId);
+      const { client, contacts, agentId } = this.#setup;
+      const deleted = await client.deleteAgent(agentId);
+      if (deleted) contacts.forgetAgent(agentId);
       return deleted ? done('Agent 已删除') : { message: '删除失败', failed: true };
     } catch (error) {
       return failure(error, '删除失败');

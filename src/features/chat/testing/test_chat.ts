@@ -56,6 +56,7 @@ export class TestChat {
     } as unknown as ContactsClient,
     currentMemberId: () => 'me',
     knownAgents: () => undefined,
+    onRemark: () => {},
   });
   readonly sessions = new ChatSessionStore({
     memberId: () => 'me',

@@ -50,6 +50,12 @@ test('an answered row stays with its result, and newer ones come above it', asyn
   expect(answers).toHaveLength(1);
 });
 
+test('the requests of a further page come below', () => {
+  const { server, shown } = listOf('a', 'b');
+  server('new', 'a', 'b', 'c', 'd');
+  expect(shown()).toEqual(['new fresh', 'a', 'b', 'c fresh', 'd fresh']);
+});
+
 test('a refused answer can be given again, unless the request is gone', async () => {
   const { list, server, shown, row, answers } = listOf('a', 'b');
   for (const [i, left] of [['a', 'b'], ['b']].entries()) {

@@ -89,8 +89,13 @@ export class NewFriendsList {
     const shown = new Set(rows.map(({ approval }) => approval.refId));
     const holds = this.#begun && (this.#touched || rows.some(({ busy }) => busy));
     const come = holds ? [] : pending.filter(({ refId }) => !shown.has(refId));
-    const added = come.map((approval) => ({ approval, fresh: this.#begun, leaving: false }));
-    this.rows.value = [...added, ...stay];
+    for (const approval of come) {
+      // New ones come on top, those of a further page below the ones before them.
+      const above = pending[pending.indexOf(approval) - 1]?.refId;
+      const at = stay.findIndex((row) => row.approval.refId === above) + 1;
+      stay.splice(at, 0, { approval, fresh: this.#begun, leaving: false });
+    }
+    this.rows.value = stay;
     this.#begun ||= loaded || this.rows.value.length > 0;
   }
 }

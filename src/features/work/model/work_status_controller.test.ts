@@ -203,3 +203,18 @@ test('says why there is nothing to see, and tries again', () => {
   appear({ state: 'offline' });
   expect(work.offline.value).toBe(true);
 });
+
+test.each([
+  ['goes on', 'executing', ['结果未知']],
+  ['has ended', 'online', ['结果未知', '宿主回来了，当前没有进行中的工作']],
+])('when the host returns, the panel asks again: the work %s', (_, state, shown) => {
+  const { work, begin, tell, appear, answer, session, actions } = watchWork();
+  tell(begin(), 'turn_start');
+  appear({ state: 'offline' });
+  expect(textsOf(work)).toEqual(['结果未知']);
+  actions();
+  appear({ state });
+  answer({ ok: true, sessions: [{ ...session, state }] });
+  expect(actions()).toEqual(['list', 'unwatch', 'watch']);
+  expect(textsOf(work)).toEqual(shown);
+});

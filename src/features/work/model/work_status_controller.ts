@@ -99,6 +99,8 @@ export class WorkStatusController {
   #stopping = false;
   /** The member stopped the work, and no turn has begun since. */
   #stopped = false;
+  /** The agent's host is back, and the list will tell whether the work went on. */
+  #hostReturned = false;
   /** The next event takes the place of the old rows. */
   #resetOnNextEvent = false;
   #disposed = false;
@@ -191,12 +193,18 @@ export class WorkStatusController {
         channelId === this.#setup.dmChannelId && projectId === this.#projectId,
     );
     this.#renderInfo();
+    // The host has forgotten who watched it.
+    if (this.#hostReturned) this.#unwatch();
     if (!this.#session) {
       this.#unwatch();
       this.#clearRows({ mode: 'idle' });
     } else if (!this.#watching) {
       this.#watch();
     }
+    if (this.#hostReturned && this.#hasRows && this.#session?.state !== 'executing') {
+      this.rows.appendNotice('宿主回来了，当前没有进行中的工作');
+    }
+    this.#hostReturned = false;
     this.#renderStop();
   }
 
@@ -327,9 +335,13 @@ export class WorkStatusController {
   #renderOffline(): void {
     const wasOffline = this.offline.value;
     this.offline.value = this.#agent.state === 'offline';
-    const isBack = wasOffline && !this.offline.value && this.#agent.state !== 'executing';
-    if (isBack && this.body.value.mode === 'stream') {
-      this.rows.appendNotice('宿主回来了，当前没有进行中的工作');
+    if (!wasOffline && this.offline.value) {
+      // Nobody will tell how it ended.
+      this.rows.finishRunningTools('宿主已离线，执行结果未知');
+      this.rows.markCurrentTurn('unknown', '结果未知');
+    } else if (wasOffline && !this.offline.value && this.#subscriptions) {
+      this.#hostReturned = true;
+      this.#requestList({ silent: true });
     }
   }
 

@@ -23,8 +23,9 @@ export function AgentArchiveSections({
   onDeleted: () => void;
 }) {
   const client = useProvider(DataProviders.restClient);
+  const contacts = useProvider(DataProviders.contactsRepository);
   const sections = useOwned(
-    () => new AgentArchiveSectionsController({ agentId: agent.id, viewerId, client }),
+    () => new AgentArchiveSectionsController({ agentId: agent.id, viewerId, client, contacts }),
   );
   useEffect(() => sections.load(), [sections]);
   return (
