@@ -71,13 +71,13 @@ test('what came while the line was cut is there, though the first requests after
   const { faults, world } = app.server;
   const other = [...world.channels.values()].find(
     ({ id, channelType, members }) =>
-      id !== sharedChat().id && channelType === 'group' && members.has('u_demo'),
+      id !== sharedChat().id && channelType === 'group' && members.has('usr_demo'),
   );
   if (!other) throw new Error('the demo account is in no group');
 
   faults.refuseSockets = true;
   faults.dropSockets();
-  const writer = world.user('u_demo2');
+  const writer = world.user('usr_demo2');
   post(world, sharedChat(), writer, { text: '断线时写给你的' });
   post(world, other, writer, { text: '断线时写在群里的' });
   faults.fail('GET /api/channels/:channelId/messages', 503, {}, 2);

@@ -97,7 +97,7 @@ test('a chosen theme holds after a restart', async () => {
 
 test('a signature that cannot be read is not shown as empty', async () => {
   const { faults, world } = app.server;
-  world.user('u_demo').signature = '慢慢来';
+  world.user('usr_demo').signature = '慢慢来';
   const page = await openTab({ prepare: () => faults.fail('GET /api/users/:userId', 500) });
   const edit = page.getByRole('button', { name: '编辑资料' });
   await edit.tap();
@@ -111,7 +111,7 @@ test('a signature that cannot be read is not shown as empty', async () => {
 test('the line at which agents compact holds when the page is left at once; scrolling past it changes nothing', async () => {
   const { world } = app.server;
   const page = await openTab();
-  const line = () => world.account('u_demo').autoCompactPct;
+  const line = () => world.account('usr_demo').autoCompactPct;
   const before = line();
   await page.getByTestId('me-row-autoCompact').tap();
   const slider = page.getByRole('slider');
