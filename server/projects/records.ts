@@ -91,7 +91,7 @@ export interface Escalation {
 }
 
 /** What the coordinator did last about a running task: it was called to one over its limit, or has looked at it. */
-export interface CoordinatorNote {
+interface CoordinatorNote {
   readonly kind: 'called' | 'answered' | 'reviewed';
   readonly text: string;
   readonly byId: string;

@@ -1,8 +1,6 @@
 import { type Provider, provider } from '../core/providers';
-import { inBackground } from '../platform/app_lifecycle';
-import * as DataProviders from './data_providers';
-import { KeptTexts } from './kept_texts';
-import * as PlatformProviders from './platform_providers';
+import { keepingTexts } from './keeping_texts';
+import type { KeptTexts } from './kept_texts';
 
 interface KeptEdit {
   readonly text: string;
@@ -111,28 +109,6 @@ function editOf(stored: string): KeptEdit {
   return { text, basis };
 }
 
-export const keptEdits: Provider<KeptEdits> = provider('keptEdits', (ref) => {
-  const auth = ref.get(DataProviders.authStore);
-  const texts = new KeptTexts({
-    storage: ref.get(PlatformProviders.storage),
-    tab: sessionStorage,
-    memberId: () => auth.value.memberId,
-    area: 'project.',
-  });
-  const edits = new KeptEdits(texts);
-  ref.onDispose(
-    ref.get(PlatformProviders.lifecycle).state.listen((state) => {
-      if (state === 'detached') texts.pageGoes();
-      else if (!inBackground(state)) texts.pageStays();
-    }),
-  );
-  ref.onDispose(
-    auth.listen(({ loggedIn }) => {
-      if (loggedIn) return;
-      edits.clearOnLogout().catch((error) => {
-        console.warn('[edit] what was not saved cannot be deleted', error);
-      });
-    }),
-  );
-  return edits;
-});
+export const keptEdits: Provider<KeptEdits> = provider('keptEdits', (ref) =>
+  keepingTexts(ref, (texts) => new KeptEdits(texts), 'project.'),
+);

@@ -5,7 +5,7 @@ import * as DataProviders from '../../data/data_providers';
 import type { ProjectPagedList } from '../../data/project_paged_list';
 import { locatorOf, type SkillItemView } from '../../protocol/skill';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
-import { useToast } from '../../widgets/overlays/overlay_context';
+import { useReports } from '../../widgets/overlays/use_reports';
 import { useOfflineGuard } from '../../widgets/pages/use_offline_guard';
 import { SkillDetailSheet } from './detail/skill_detail_sheet';
 import { SkillInstallSheet } from './install/skill_install_sheet';
@@ -18,7 +18,7 @@ export type SkillActions = ReturnType<typeof useSkillActions>;
 export function useSkillActions(list: SkillList) {
   const client = useProvider(DataProviders.restClient);
   const overlays = useOverlays();
-  const toast = useToast();
+  const reports = useReports();
   const isOffline = useOfflineGuard();
   const isShown = useIsShown();
   const busy = useRef(false);
@@ -42,8 +42,7 @@ export function useSkillActions(list: SkillList) {
       const answer = await call;
       return isShown() ? { answer } : undefined;
     } catch (error) {
-      if (!isShown()) return undefined;
-      toast.show('alert', `${failed}：${SkillText.errText(error)}`, { failed: true });
+      reports.failed(`${failed}：${SkillText.errText(error)}`);
       return undefined;
     } finally {
       setWaiting({});
@@ -51,7 +50,7 @@ export function useSkillActions(list: SkillList) {
   }
   /** From the skills in use to the archive, or back. */
   async function move(skill: SkillItemView, done: string) {
-    toast.show('ok', `${done}「${skill.name}」，对 Agent 下一轮会话生效`);
+    reports.done(`${done}「${skill.name}」，对 Agent 下一轮会话生效`);
     list.remove(SkillText.keyOf(skill));
     await land();
   }
@@ -88,7 +87,7 @@ export function useSkillActions(list: SkillList) {
         const name = await overlays.showSheet<string>((page) => <SkillInstallSheet page={page} />);
         if (name === undefined || !isShown()) return;
         const installed = name ? `技能「${name}」已安装` : '技能已安装';
-        toast.show('ok', `${installed}，对 Agent 下一轮会话生效`);
+        reports.done(`${installed}，对 Agent 下一轮会话生效`);
         await land();
       }),
   };

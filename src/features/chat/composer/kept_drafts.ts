@@ -3,15 +3,14 @@ import { type Provider, provider } from '../../../core/providers';
 import { integer, listOf, optionalText, type RecordOf, record, text } from '../../../core/record';
 import { nowMs } from '../../../core/time_stamp_util';
 import * as DataProviders from '../../../data/data_providers';
-import { KeptTexts } from '../../../data/kept_texts';
+import { keepingTexts } from '../../../data/keeping_texts';
+import type { KeptTexts } from '../../../data/kept_texts';
 import type { MessageChange } from '../../../data/messages/held_messages';
 import { everyoneId, everyoneName } from '../../../data/messages/mention_rule';
 import type {
   MessageRejection,
   MessageRepository,
 } from '../../../data/messages/message_repository';
-import * as PlatformProviders from '../../../data/platform_providers';
-import { inBackground } from '../../../platform/app_lifecycle';
 import type { Message } from '../../../protocol/message';
 
 /** A mention as it stands in the text, after its at sign, and whom it means. */
@@ -201,32 +200,15 @@ export class KeptDrafts {
 
 export const keptDrafts: Provider<KeptDrafts> = provider('keptDrafts', (ref) => {
   const auth = ref.get(DataProviders.authStore);
-  const memberId = () => auth.value.memberId;
-  const storage = ref.get(PlatformProviders.storage);
-  const texts = new KeptTexts({ storage, tab: sessionStorage, memberId });
   const messages = ref.get(DataProviders.messageRepository);
-  const drafts = new KeptDrafts({
-    texts,
+  const others = {
     channels: ref.get(DataProviders.channelRepository),
     messages,
     members: ref.get(DataProviders.channelMemberDirectory),
-    memberId,
-  });
+    memberId: () => auth.value.memberId,
+  };
+  const drafts = keepingTexts(ref, (texts) => new KeptDrafts({ texts, ...others }));
   ref.onDispose(messages.changes.listen((change) => drafts.messagesChanged(change)));
   ref.onDispose(messages.rejections.listen((rejection) => drafts.takeBack(rejection)));
-  ref.onDispose(
-    ref.get(PlatformProviders.lifecycle).state.listen((state) => {
-      if (state === 'detached') texts.pageGoes();
-      else if (!inBackground(state)) texts.pageStays();
-    }),
-  );
-  ref.onDispose(
-    auth.listen(({ loggedIn }) => {
-      if (loggedIn) return;
-      drafts.clearOnLogout().catch((error) => {
-        console.warn('[draft] the stored drafts cannot be deleted', error);
-      });
-    }),
-  );
   return drafts;
 });

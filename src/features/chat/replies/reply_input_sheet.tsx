@@ -5,7 +5,7 @@ import { Pressable } from '../../../motion/pressable';
 import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import styles from './reply_input_sheet.module.css';
 
 export interface ReplyInputSheetProps {
@@ -50,7 +50,7 @@ function AnswerBar({
   submit: ReplyInputSheetProps['submit'];
   onSent: () => void;
 }) {
-  const toast = useToast();
+  const reports = useReports();
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState('');
   const [busy, setBusy] = useState(false);
@@ -69,7 +69,7 @@ function AnswerBar({
       if (!field.current) return;
       setBusy(false);
       field.current.focus();
-      toast.show('alert', FailText.wordsOf(error) ?? '提交失败，请重试', { failed: true });
+      reports.failed(FailText.wordsOf(error) ?? '提交失败，请重试');
     }
   };
   return (

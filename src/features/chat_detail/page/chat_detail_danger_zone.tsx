@@ -3,7 +3,7 @@ import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import type { ChatDetailDanger } from '../model/chat_detail_rules';
@@ -44,7 +44,7 @@ export function ChatDetailDangerZone({
   onLeft: () => void;
 }) {
   const overlays = useOverlays();
-  const toast = useToast();
+  const reports = useReports();
   const isShown = useIsShown();
   const isRunning = useRef(false);
   const [busy, setBusy] = useState(false);
@@ -60,11 +60,10 @@ export function ChatDetailDangerZone({
     try {
       if (danger === 'leave') await client.leaveChannel(channelId, memberId);
       else await client.dissolveChannel(channelId, memberId);
-      toast.show('ok', done);
+      reports.done(done);
       if (danger === 'leave') onLeft();
     } catch (error) {
-      const text = FailText.wordsOf(error) ?? failed;
-      toast.show('alert', text, { failed: true });
+      reports.failed(FailText.wordsOf(error) ?? failed);
     }
     isRunning.current = false;
     if (isShown()) setBusy(false);

@@ -10,7 +10,7 @@ import type {
   ProviderModelConfigView,
 } from '../../../protocol/provider_config';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { ModelSheet } from './model_sheet';
 import type { ModelTests } from './model_tests';
@@ -24,7 +24,7 @@ export type ModelActions = ReturnType<typeof useModelActions>;
 export function useModelActions(list: ProviderList, tests: ModelTests) {
   const client = useProvider(DataProviders.restClient);
   const overlays = useOverlays();
-  const toast = useToast();
+  const reports = useReports();
   const isOffline = useOfflineGuard();
   const isShown = useIsShown();
   /** The provider that was created last: the member is to see it. */
@@ -57,10 +57,10 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
       const { affectedAgents } = await call;
       if (!isShown()) return false;
       const affected = affectedAgents > 0 ? `，${affectedAgents} 个 Agent 需重新选择模型` : '';
-      toast.show('ok', `${kind}已删除${affected}`);
+      reports.done(`${kind}已删除${affected}`);
       return true;
     } catch (error) {
-      if (isShown()) toast.show('alert', FailText.headed(error, '删除失败'), { failed: true });
+      reports.failed(FailText.headed(error, '删除失败'));
       return false;
     }
   }
@@ -71,7 +71,7 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
       if (isOffline()) return;
       const result = await openProvider();
       if (result?.action !== 'saved' || !isShown()) return;
-      toast.show('ok', `厂商「${result.value.name}」已创建`);
+      reports.done(`厂商「${result.value.name}」已创建`);
       setCreated(result.value.id);
       putProvider(result.value);
     },
@@ -85,7 +85,7 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
         void list.refresh();
         return;
       }
-      toast.show('ok', '已保存');
+      reports.done('已保存');
       for (const { id } of provider.models) tests.forget(id);
       putProvider(result.value);
     },
@@ -93,7 +93,7 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
       if (isOffline()) return;
       const result = await openModel(provider);
       if (result?.action !== 'saved' || !isShown()) return;
-      toast.show('ok', `模型「${result.value.name}」已创建`);
+      reports.done(`模型「${result.value.name}」已创建`);
       changeModels(provider.id, (models) => [...models, result.value]);
     },
     async editModel(provider: ProviderConfigView, model: ProviderModelConfigView) {
@@ -105,7 +105,7 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
         changeModels(provider.id, (models) => models.filter(({ id }) => id !== model.id));
         return;
       }
-      toast.show('ok', '已保存');
+      reports.done('已保存');
       tests.forget(model.id);
       changeModels(provider.id, (models) =>
         models.map((other) => (other.id === model.id ? result.value : other)),

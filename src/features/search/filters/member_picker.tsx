@@ -13,7 +13,7 @@ import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
 import styles from './member_picker.module.css';
 
@@ -143,12 +143,12 @@ function ListEnd({ search, isFiltered }: { search: ChannelMemberSearch; isFilter
 }
 
 function MoreMembers({ search }: { search: ChannelMemberSearch }) {
-  const toast = useToast();
+  const reports = useReports();
   const busy = useRead(search, (search) => search.paging);
   const spinning = useBusyGrace(busy);
   const load = async () => {
     if (await search.more()) return;
-    toast.show('alert', '没有取到更多成员，请检查网络后重试', { failed: true });
+    reports.failed('没有取到更多成员，请检查网络后重试');
   };
   return (
     <Pressable

@@ -1,0 +1,36 @@
+import type { ProviderRef } from '../core/providers';
+import { inBackground } from '../platform/app_lifecycle';
+import * as DataProviders from './data_providers';
+import { KeptTexts } from './kept_texts';
+import * as PlatformProviders from './platform_providers';
+
+/** Builds a keeper of the member's texts: what it has not stored goes with the tab, and a logout clears it. */
+export function keepingTexts<T extends { clearOnLogout(): Promise<void> }>(
+  ref: ProviderRef,
+  build: (texts: KeptTexts) => T,
+  area?: string,
+): T {
+  const auth = ref.get(DataProviders.authStore);
+  const texts = new KeptTexts({
+    storage: ref.get(PlatformProviders.storage),
+    tab: sessionStorage,
+    memberId: () => auth.value.memberId,
+    area,
+  });
+  const keeper = build(texts);
+  ref.onDispose(
+    ref.get(PlatformProviders.lifecycle).state.listen((state) => {
+      if (state === 'detached') texts.pageGoes();
+      else if (!inBackground(state)) texts.pageStays();
+    }),
+  );
+  ref.onDispose(
+    auth.listen(({ loggedIn }) => {
+      if (loggedIn) return;
+      keeper.clearOnLogout().catch((error) => {
+        console.warn('[draft] the stored texts cannot be deleted', error);
+      });
+    }),
+  );
+  return keeper;
+}
