@@ -6,21 +6,29 @@ import { trace } from './support/trace';
 
 /*
  * From a tap on the app's icon to the painted list of conversations, for a member who is signed in, on a processor
- * slowed to that of a phone; and how much code that takes. The server is on the same machine, so the network costs
- * next to nothing.
+ * slowed to that of a phone: the first time on a device, and as on every other day, when the app's files are there. Also
+ * how much code that takes. The server is on the same machine, so the network costs next to nothing.
  */
 
 const runs = 7;
 
 await withBenchApp(async (app) => {
-  const starts: Start[] = [];
-  for (let run = 0; run < runs; run++) starts.push(await timeStart(app));
-  const half = (of: keyof Start) =>
-    starts.map((start) => start[of]).sort((a, b) => a - b)[runs >> 1];
-  console.log(
-    `list painted after ${half('painted')} ms, of which the main thread worked ${half('worked')} ms;`,
-    `first paint after ${half('firstPaint')} ms (half of ${runs} starts were faster)`,
-  );
+  const first: Start[] = [];
+  for (let run = 0; run < runs; run++) {
+    const page = await app.openSignedIn();
+    first.push(await timeStart(page));
+    await page.context().close();
+  }
+  report('first start', first);
+
+  const page = await app.openSignedIn();
+  const context = page.context();
+  await page.goto('/');
+  await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 0 });
+  await page.close();
+  const daily: Start[] = [];
+  for (let run = 0; run < runs; run++) daily.push(await timeStart(await context.newPage()));
+  report('every other start', daily);
   console.log(await sizeOfCode(app));
 });
 
@@ -28,15 +36,26 @@ await withBenchApp(async (app) => {
 interface Start {
   readonly firstPaint: number;
   readonly painted: number;
-  /** What the main thread did until then: this also holds on a busy machine. */
+  /** What the main thread did until the first paint, and until the list. These also hold on a busy machine. */
+  readonly workedForPaint: number;
   readonly worked: number;
 }
 
-async function timeStart(app: BenchApp): Promise<Start> {
-  const page = await app.openSignedIn();
+function report(name: string, starts: readonly Start[]): void {
+  const half = (of: keyof Start) =>
+    starts.map((start) => start[of]).sort((a, b) => a - b)[runs >> 1];
+  console.log(
+    `${name}: first paint after ${half('firstPaint')} ms, of which the main thread worked`,
+    `${half('workedForPaint')} ms; list after ${half('painted')} ms, worked ${half('worked')} ms`,
+    `(half of ${runs} starts were faster)`,
+  );
+}
+
+async function timeStart(page: Page): Promise<Start> {
   await page.addInitScript(markList);
   const devtools = await slowDown(page);
-  const events = await trace(devtools, ['toplevel', 'blink.user_timing'], () => openList(page));
+  const categories = ['toplevel', 'blink.user_timing', 'loading'];
+  const events = await trace(devtools, categories, () => openList(page));
   const [firstPaint = 0, painted = 0] = await page.evaluate(() =>
     ['first-paint', 'list'].map((name) =>
       Math.round(performance.getEntriesByName(name)[0]?.startTime ?? 0),
@@ -45,11 +64,14 @@ async function timeStart(app: BenchApp): Promise<Start> {
   await page.close();
 
   const mark = events.find(({ name }) => name === 'list');
-  const work = events
-    .filter(({ name }) => name === 'ThreadControllerImpl::RunTask')
-    .filter(({ pid, tid, ts }) => pid === mark?.pid && tid === mark.tid && ts < mark.ts)
-    .reduce((sum, { tdur = 0 }) => sum + tdur, 0);
-  return { firstPaint, painted, worked: Math.round(work / 1000) };
+  const paint = events.findLast(({ name, pid }) => name === 'firstPaint' && pid === mark?.pid);
+  const workUntil = (end = 0) => {
+    const tasks = events
+      .filter(({ name }) => name === 'ThreadControllerImpl::RunTask')
+      .filter(({ pid, tid, ts }) => pid === mark?.pid && tid === mark.tid && ts < end);
+    return Math.round(tasks.reduce((sum, { tdur = 0 }) => sum + tdur, 0) / 1000);
+  };
+  return { firstPaint, painted, workedForPaint: workUntil(paint?.ts), worked: workUntil(mark?.ts) };
 }
 
 /** Runs in the page: leaves a mark as soon as the first rows have been painted. */
