@@ -43,6 +43,22 @@ test('the title shows once the heading is under the bar, which is set off as soo
   await expect.poll(shown).toEqual([false, false]);
 });
 
+test('the title does not flash when the member comes back to the page', async () => {
+  const { screen, stack } = await showOverlayApp(<Page />);
+  const title = await screen.getByRole('heading', { name: '标题' }).findElement();
+  const heading = await screen.getByText('一个组织').findElement();
+  const covered = new Promise<void>((resolve) => {
+    const watch = new IntersectionObserver((entries) => {
+      if (entries.some((entry) => entry.boundingClientRect.height === 0)) resolve();
+    });
+    watch.observe(heading);
+  });
+  stack.open(MotionRoutes.push(() => <p>另一页</p>));
+  await covered;
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(title.hasAttribute('data-shown')).toBe(false);
+});
+
 test('only a page over another has a way back', async () => {
   const { screen, stack } = await showOverlayApp(<Page />);
   expect(screen.getByRole('button', { name: '返回' }).elements()).toHaveLength(0);

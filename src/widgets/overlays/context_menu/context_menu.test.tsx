@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { quint } from '../../../motion/motion_tokens';
 import { showOverlayApp, touch } from '../overlay_test_app';
 import type { ContextMenuLift } from './context_menu_lift';
@@ -83,20 +83,18 @@ test.each([
 });
 
 test.each([
-  [
-    'moves on',
-    true,
-    [
-      { y: 20, ms: 16 },
-      { y: 20, ms: 600 },
-    ],
-  ],
-  ['is lifted early', true, [{ y: 0, ms: 200 }]],
-  ['presses what has no menu just now', false, [{ y: 0, ms: 600 }]],
-])('nothing opens when the finger %s', async (_, enabled, path) => {
+  ['moves on', true, ['pointerdown', 'pointermove']],
+  ['is lifted early', true, ['pointerdown', 'pointerup']],
+  ['presses what has no menu just now', false, ['pointerdown']],
+])('nothing opens when the finger %s', async (_, enabled, events) => {
   const { row, lifts } = await showRow(enabled);
-  await touch(row, path);
-  await new Promise((resolve) => setTimeout(resolve, 350));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const finger = { bubbles: true, isPrimary: true, pointerType: 'touch' };
+  events.forEach((type, index) => {
+    row.dispatchEvent(new PointerEvent(type, { ...finger, clientY: 20 * index }));
+  });
+  vi.advanceTimersByTime(600);
   expect(lifts).toHaveLength(0);
   expect(row.parentElement?.dataset.squeezed).toBeUndefined();
 });

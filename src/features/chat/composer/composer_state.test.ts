@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { ValueNotifier } from '../../../core/notifier';
+import { KeptTexts } from '../../../data/kept_texts';
+import { SessionGovernor } from '../../../data/link/session_governor';
+import { MediaCaptureGateway } from '../../../data/media/media_capture_gateway';
+import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
+import { TestChat } from '../testing/test_chat';
+import { ComposerState } from './composer_state';
+import { KeptDrafts } from './kept_drafts';
+
+test('what was sent does not come back with a page of the same chat that leaves late', () => {
+  const chat = new TestChat();
+  const { channels, messages, members } = chat;
+  const memberId = () => 'me';
+  const tab = { getItem: () => null, setItem: () => {}, removeItem: () => {} };
+  const texts = new KeptTexts({ storage: new MemoryKeyValueStorage(), tab, memberId });
+  const drafts = new KeptDrafts({ texts, channels, messages, members, memberId });
+  const page = {
+    channelId: 'c',
+    hint: () => {},
+    toastBottom: () => undefined,
+    locate: async () => {},
+    sendToBottom: () => {},
+    replyTarget: new ValueNotifier(undefined),
+    setReplyTarget: () => {},
+    editText: () => {},
+    openProfile: () => {},
+  };
+  const gateway = new MediaCaptureGateway({
+    picker: { pick: async () => undefined },
+    imageSizeOf: async () => undefined,
+    createRecorder: () => expect.unreachable(),
+  });
+  const governor = new SessionGovernor(() => undefined);
+  const open = () => {
+    const view = chat.open();
+    const composer = new ComposerState({ chat: view, page, drafts, members, gateway, governor });
+    return { composer, leave: composer.start() };
+  };
+
+  const first = open();
+  first.composer.input.set('我到了');
+  first.composer.saveDraft();
+  const second = open();
+  expect(second.composer.input.text.value).toBe('我到了');
+  second.composer.send();
+  expect(chat.frames.map(({ text }) => text)).toEqual(['我到了']);
+  first.leave();
+  expect(channels.draftOf('c')).toBe('');
+  second.leave();
+});
