@@ -21,6 +21,10 @@ export class ChangesSince<Row> {
     return this.#notes.size === 0;
   }
 
+  get ids(): ReadonlySet<string> {
+    return new Set([...this.#notes].map(({ id }) => id));
+  }
+
   has(id: string): boolean {
     return [...this.#notes].some((note) => note.id === id);
   }

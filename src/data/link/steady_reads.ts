@@ -15,7 +15,12 @@ export class SteadyReads {
   /** Resolves after the first try, however it ended; further ones follow on their own. */
   async read(read: () => Promise<unknown>): Promise<void> {
     const connection = this.#connection;
-    if (await works(read)) return;
+    if (!(await works(read)) && connection === this.#connection) this.readLater(read);
+  }
+
+  /** For what has just failed: the next try follows after a pause. */
+  readLater(read: () => Promise<unknown>): void {
+    const connection = this.#connection;
     const tryAgain = (pause: number) => {
       setTimeout(async () => {
         if (connection !== this.#connection || (await works(read))) return;

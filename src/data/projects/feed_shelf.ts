@@ -1,3 +1,4 @@
+import type { SteadyReads } from '../link/steady_reads';
 import { SharedFeed } from './shared_feed';
 
 interface Shelved {
@@ -9,8 +10,13 @@ const mostUnwatched = 6;
 
 /** Keeps the last few records that nobody watches any more, so that going back shows them at once. */
 export class FeedShelf {
+  readonly reads: Pick<SteadyReads, 'readLater'>;
   /** The one left first is the first. */
   readonly #unwatched = new Map<object, Shelved>();
+
+  constructor(reads: Pick<SteadyReads, 'readLater'>) {
+    this.reads = reads;
+  }
 
   /** A kind of record; of the unwatched, those of the lowest rank go first. */
   kind<T extends object>(setup: FeedKindSetup<T>): FeedKind<T> {
@@ -59,6 +65,7 @@ export class FeedKind<T extends object> {
     const { fetch, onLeft, rank = 1 } = this.#setup;
     const feed: SharedFeed<T> = new SharedFeed<T>({
       fetch: () => fetch(id),
+      reads: this.#shelf.reads,
       onWatched: () => this.#shelf.remove(feed),
       onLeft: () => {
         onLeft?.(id);

@@ -9,6 +9,7 @@ export const projectRepository: Provider<ProjectRepository> = provider(
     const projects = new ProjectRepository(
       ref.get(DataProviders.restClient),
       ref.get(DataProviders.projectNews),
+      ref.get(DataProviders.steadyReads),
     );
     ref.onDispose(() => projects.dispose());
     return projects;

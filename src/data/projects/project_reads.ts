@@ -16,9 +16,11 @@ import {
   withMoreEvents,
 } from '../../protocol/project_task_event';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
+import type { SteadyReads } from '../link/steady_reads';
 import { ProjectPagedList } from '../project_paged_list';
 import { FeedShelf } from './feed_shelf';
 import { ProjectLaneStore } from './lanes/lane_store';
+import { ownAnswers } from './own_answers';
 import { dayStart, ProjectDays } from './project_days';
 import { ProjectProfiles } from './project_profiles';
 import { ProjectTaskStepBook } from './project_task_step_book';
@@ -43,7 +45,10 @@ export class ProjectReads {
   readonly steps = new ProjectTaskStepBook();
   protected readonly client: KelvoRestClient;
   protected readonly days: ProjectDays;
-  readonly #shelf = new FeedShelf();
+  protected readonly reads: SteadyReads;
+  /** Another one for each member. */
+  #signIn = {};
+  readonly #shelf = new FeedShelf({ readLater: (read) => this.reads.readLater(read) });
   protected readonly homes = this.#shelf.kind<ProjectHome>({
     rank: 2,
     fetch: (projectId) => this.#fetchHome(projectId),
@@ -68,10 +73,11 @@ export class ProjectReads {
   protected readonly missionLists = new Map<string, ProjectPagedList<MissionView>>();
   protected readonly laneStores = new Map<string, ProjectLaneStore>();
 
-  constructor(client: KelvoRestClient) {
-    this.client = client;
-    this.people = new ProjectProfiles(client);
-    this.days = new ProjectDays(client, (projectId) => this.homes.get(projectId));
+  constructor(client: KelvoRestClient, reads: SteadyReads) {
+    this.client = ownAnswers(client, () => this.#signIn);
+    this.reads = reads;
+    this.people = new ProjectProfiles(this.client);
+    this.days = new ProjectDays(this.client, (projectId) => this.homes.get(projectId));
   }
 
   /** The first screen of a project. */
@@ -210,6 +216,7 @@ export class ProjectReads {
               .get(projectId)
               ?.patch((home) => ({ ...home, me: { ...home.me, needsMe, waitingMe } })),
           rememberPeople: (people) => this.people.rememberPeople(people),
+          reads: this.reads,
         }),
     );
   }
@@ -227,6 +234,7 @@ export class ProjectReads {
 
   /** Empties everything for the next member. */
   protected clearReads(): void {
+    this.#signIn = {};
     this.days.clear();
     this.people.clear();
     this.steps.clear();
@@ -288,15 +296,28 @@ export class ProjectReads {
   }
 
   async #fetchMission(projectId: string, missionId: string): Promise<MissionDetail> {
-    const known = this.missions.get(keyOf(projectId, missionId))?.value;
-    const limit = clamp(known?.tasks.length ?? 0, 100, 200);
+    const known = this.missions.get(keyOf(projectId, missionId))?.value?.tasks.length ?? 0;
     const [detail, missions] = await Promise.all([
-      this.client.getMissionPage(missionId, { limit }),
+      this.#fetchMissionTasks(missionId, known),
       this.client.missionsByIds(projectId, [missionId]).catch(() => []),
     ]);
-    this.people.rememberUnknown(detail.people);
     const counts = missions.find((mission) => mission.missionId === missionId)?.taskCounts;
     return { ...detail, counts, people: new Map() };
+  }
+
+  /** The mission with at least so many tasks, if it has them. */
+  async #fetchMissionTasks(missionId: string, least: number): Promise<MissionDetail> {
+    let limit = clamp(least, 100, 200);
+    let detail = await this.client.getMissionPage(missionId, { limit });
+    this.people.rememberUnknown(detail.people);
+    while (detail.tasksNextCursor !== undefined && detail.tasks.length < least) {
+      limit = clamp(least - detail.tasks.length, 100, 200);
+      const cursor = detail.tasksNextCursor;
+      const page = await this.client.getMissionPage(missionId, { cursor, limit });
+      this.people.rememberUnknown(page.people);
+      detail = appended(detail, page);
+    }
+    return detail;
   }
 }
 

@@ -6,6 +6,7 @@ import type { ProjectLaneQuery } from '../../protocol/project_lane';
 import { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
 import { kelvoRestClient } from '../api/kelvo_rest_client';
 import { RestVerbs } from '../api/rest_verbs';
+import { SteadyReads } from '../link/steady_reads';
 import type { ProjectLaneStore } from './lanes/lane_store';
 import { type ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectRepository } from './project_repository';
@@ -42,7 +43,7 @@ beforeEach(() => {
   const client = kelvoRestClient(verbs);
   const channels = { refreshBoundRow: vi.fn(), refreshRowsOfProject: vi.fn() };
   news = new ProjectNews({ client, channels });
-  projects = new ProjectRepository(client, news);
+  projects = new ProjectRepository(client, news, new SteadyReads());
   // What the link would bring.
   vi.spyOn(world, 'push').mockImplementation((_, kind, body) => {
     if (kind !== 'project.changed') return;
@@ -193,9 +194,10 @@ test('an unfolded group goes on to show what its assignee has done', async () =>
   const task = makeTask('寄出样品');
   start(server.world, task, me, false);
   const lanes = await showBoard({ view: 'group' });
-  const group = () =>
-    lanes.shown?.groups.find(({ assigneeId }) => assigneeId === task.assigneeId) ?? expect.fail();
-  await lanes.more(group().terminal);
+  const ended = () =>
+    lanes.shown?.groups.find(({ assigneeId }) => assigneeId === task.assigneeId)?.terminal ??
+    expect.fail();
+  await lanes.pages.more(ended());
   complete(server.world, task, server.world.user(me), '寄了');
-  await until(() => expect(group().terminal.rows[0]?.taskId).toBe(task.taskId));
+  await until(() => expect(ended().rows[0]?.taskId).toBe(task.taskId));
 });

@@ -19,6 +19,8 @@ import type {
 } from '../../protocol/project_task_edit';
 import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
+import type { SteadyReads } from '../link/steady_reads';
+import type { ProjectPagedList } from '../project_paged_list';
 import type { ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectReads } from './project_reads';
 
@@ -32,8 +34,8 @@ export class ProjectRepository extends ProjectReads {
   /** Projects whose first screen is read again with the next batch of changes. */
   readonly #homesToReload = new Set<string>();
 
-  constructor(client: KelvoRestClient, news: ProjectNews) {
-    super(client);
+  constructor(client: KelvoRestClient, news: ProjectNews, reads: SteadyReads) {
+    super(client, reads);
     this.#news = news;
     this.#subscriptions = [
       news.pushes.listen((envelope) => this.#onPush(envelope)),
@@ -230,12 +232,18 @@ export class ProjectRepository extends ProjectReads {
     }
     const feed = this.homes.get(projectId);
     const home = feed?.value;
-    if (!home) return { countsMoved: true, waitingChanged: false };
-    if (home.countsAt > countsAt) return { countsMoved: false, waitingChanged: false };
+    if (!home) {
+      // Its first answer may be older.
+      if (feed) this.#homesToReload.add(projectId);
+      return { countsMoved: true, waitingChanged: false };
+    }
+    if (home.countsAt > countsAt) return { countsMoved: true, waitingChanged: false };
     const counts = taskCounts && ProjectTaskCounts.fromJson(taskCounts);
     const tellsWaiting = taskCounts !== undefined && Object.hasOwn(taskCounts, 'waitingInput');
     const countsMoved =
       !counts ||
+      // The home has been read since: what moved is in it already, but perhaps not on the board.
+      home.countsAt === countsAt ||
       counts.alert !== home.counts.alert ||
       (tellsWaiting && counts.waitingInput !== home.counts.waitingInput);
     feed.patch((value) =>
@@ -272,15 +280,32 @@ export class ProjectRepository extends ProjectReads {
   }
 
   #onResync(): void {
-    this.projects?.refreshIfActive();
     for (const kind of [this.homes, this.cards, this.localEnvs, this.tasks, this.missions]) {
       kind.reloadWatched();
     }
+    if (this.projects) this.#readAgain(this.projects);
     for (const lists of [this.memberLists, this.channelLists, this.missionLists]) {
-      for (const list of lists.values()) list.refreshIfActive();
+      for (const list of lists.values()) this.#readAgain(list);
     }
     for (const lanes of this.laneStores.values()) lanes.resync();
     this.#homesToReload.clear();
+  }
+
+  /** Also a list that could not be read at all. */
+  #readAgain(
+    list: Pick<
+      ProjectPagedList<unknown>,
+      'hasListeners' | 'refresh' | 'refreshIfActive' | 'lastError'
+    >,
+  ): void {
+    if (!list.hasListeners) {
+      list.refreshIfActive();
+      return;
+    }
+    void this.reads.read(async () => {
+      await list.refresh();
+      if (list.lastError !== undefined) throw list.lastError;
+    });
   }
 
   #onLogout(): void {

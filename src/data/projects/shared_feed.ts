@@ -1,5 +1,6 @@
 import { Emitter, type Unsubscribe } from '../../core/notifier';
 import { PullGate } from '../../core/pull_gate';
+import type { SteadyReads } from '../link/steady_reads';
 
 export interface FeedWatcher<T> {
   onValue(value: T): void;
@@ -13,11 +14,12 @@ interface FeedSetup<T> {
   readonly fetch: () => Promise<T>;
   readonly onWatched: () => void;
   readonly onLeft: () => void;
+  readonly reads: Pick<SteadyReads, 'readLater'>;
 }
 
 /**
  * One record of the server for everybody who shows it: fetched when the first watcher comes, again whenever it may have
- * changed, and kept for a while when the last has left.
+ * changed, and kept for a while when the last has left. What could not be read is tried again while somebody watches.
  */
 export class SharedFeed<T extends object> {
   readonly #setup: FeedSetup<T>;
@@ -26,6 +28,11 @@ export class SharedFeed<T extends object> {
   #value: T | undefined;
   /** Moves on with every fetch, every change from elsewhere and the end, which leaves earlier replies behind. */
   #generation = 0;
+  /** Somebody waits for the next fetch, and hears if it fails. */
+  #isAwaited = false;
+  /** Why the last fetch failed. */
+  #error: unknown;
+  #tries = {};
 
   constructor(setup: FeedSetup<T>) {
     this.#setup = setup;
@@ -63,6 +70,7 @@ export class SharedFeed<T extends object> {
 
   /** Ends once a fetch that began after this call has landed, whatever came of it. */
   reload(): Promise<void> {
+    this.#isAwaited = true;
     return this.#gate.request();
   }
 
@@ -90,19 +98,38 @@ export class SharedFeed<T extends object> {
   async #pull(): Promise<void> {
     this.#generation += 1;
     const generation = this.#generation;
+    const isAwaited = this.#isAwaited;
+    this.#isAwaited = false;
     try {
       const value = await this.#setup.fetch();
       if (generation === this.#generation) this.#emit(value);
     } catch (error) {
       // Else the next fetch answers.
       const isLast = !this.#gate.isAskedAgain || !this.isWatched;
-      if (generation === this.#generation && isLast) this.#events.emit({ error });
+      if (generation === this.#generation && isLast) {
+        this.#error = error;
+        if (isAwaited) {
+          this.#events.emit({ error });
+          this.#tryLater();
+        }
+      }
     }
     if (!this.isWatched) this.#gate.forget();
   }
 
+  #tryLater(): void {
+    const tries = {};
+    this.#tries = tries;
+    this.#setup.reads.readLater(async () => {
+      if (tries !== this.#tries || !this.isWatched) return;
+      await this.#gate.request();
+      if (this.#error !== undefined) throw this.#error;
+    });
+  }
+
   #emit(value: T): void {
     this.#value = value;
+    this.#error = undefined;
     this.#events.emit({ value });
   }
 }

@@ -1,5 +1,7 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import type { LateAnswers } from '../../../core/late_answers';
 import type { ProjectLaneQuery, ProjectLaneRefs } from '../../../protocol/project_lane';
+import type { ProjectTaskView } from '../../../protocol/project_task';
 import type { KelvoRestClient } from '../../api/kelvo_rest_client';
 import type { ChangedTasks } from './lane_landing';
 import type { ProjectLaneState } from './lane_state';
@@ -24,8 +26,11 @@ export interface LaneBoard {
   /** Aborted when the store ends: what arrives later is dropped. */
   readonly closed: AbortSignal;
   readonly shown: ProjectLaneState | undefined;
+  /** Requests for tasks go through it, and every change of a task is noted there. */
+  readonly late: LateAnswers<ProjectTaskView>;
   /** Numbers the requests that bring rows of missions. */
   nextSeq(): number;
+  stateOf(query: ProjectLaneQuery): ProjectLaneState | undefined;
   update(
     query: ProjectLaneQuery,
     change: (state: ProjectLaneState) => ProjectLaneState,
@@ -35,6 +40,10 @@ export interface LaneBoard {
   takeRefs(refs: ProjectLaneRefs): void;
   /** Loads the shown state again; undefined when anything may have changed. */
   reload(changed: ChangedTasks): void;
+  /** Reads these tasks of the shown state again, and puts them where they belong. */
+  readRows(taskIds: Iterable<string>): void;
+  /** Something could not be read: what is out of date is tried again after a pause. */
+  tryLater(): void;
 }
 
 /** The server has forgotten where the next page begins. */

@@ -1,8 +1,16 @@
+import type { ChangesSince } from '../../../core/late_answers';
 import { isByMission } from '../../../protocol/project_lane';
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import type { LaneBoard } from './lane_board';
 import { placeRow, withoutRow } from './lane_order';
-import { laneOf, missionLaneOf, type ProjectLaneState, rowIn } from './lane_state';
+import {
+  laneOf,
+  missionLaneOf,
+  type ProjectLaneState,
+  rowIn,
+  taskLanes,
+  withTaskLanes,
+} from './lane_state';
 import type { MissionLanes } from './mission_lanes';
 import { type NeedsMeRows, patchedNeedsMe } from './needs_me_rows';
 
@@ -26,8 +34,16 @@ interface Echo {
   readonly full: boolean;
 }
 
+interface PlaceOptions {
+  /** Keeps what rows tell besides, which the answer to a change comes without. */
+  readonly derive?: boolean;
+  /** Also where the task belongs to a page that is not loaded. */
+  readonly force?: boolean;
+}
+
 const echoLife = 2000;
 const mostRows = 200;
+const mostHeard = 200;
 
 /**
  * Brings the shown tasks up to date the cheapest way: by nothing for the echo of the member's own change, by the heads
@@ -37,12 +53,13 @@ export class LaneChanges {
   readonly #board: LaneBoard;
   readonly #missions: MissionLanes;
   readonly #needsMe: NeedsMeRows;
+  /** Tasks of the shown state that are to be read again. */
   readonly #pending = new Set<string>();
   #isPumping = false;
   /** Tasks that the member has just changed: the server will tell of them once more. */
   readonly #echoes = new Map<string, Echo>();
-  /** Tasks that everything was loaded again for, and the time of the push that told of them. */
-  readonly #followed = new Map<string, number>();
+  /** When the server last told of a task, by its own clock; the one heard of last is the last. */
+  readonly #heard = new Map<string, number>();
   readonly #excerptAsked = new Set<string>();
 
   constructor(board: LaneBoard, missions: MissionLanes, needsMe: NeedsMeRows) {
@@ -53,40 +70,40 @@ export class LaneChanges {
 
   /** See `ProjectLaneStore.applyTaskPush`. */
   applyTaskPush(push: TaskPush): boolean {
-    const { shown } = this.#board;
-    if (!shown || !(shown.loaded || shown.loading)) return false;
+    const { shown, late } = this.#board;
+    if (!shown || !(shown.loaded || shown.loading)) {
+      this.#needsMe.markOutdated();
+      return false;
+    }
     const { bulk, taskIds = [], missionIds = [], assignees = [], countsMoved = true, at } = push;
     const { view } = shown.query;
     const changed = bulk || taskIds.length === 0 ? undefined : new Set(taskIds);
     const tellsMine = view === 'board' && shown.waitingMeKnown;
-    const needsLoad = !changed || !takesRows(shown);
+    const needsLoad = !changed || needsLoadFor(shown);
     const bringsNeedsMe = view === 'board' && needsLoad;
-    if (!bringsNeedsMe && (countsMoved || !changed || this.#needsMe.has(taskIds))) {
-      void this.#needsMe.refresh(changed);
+    if (!bringsNeedsMe && (countsMoved || !changed || this.#needsMe.mayHold(taskIds))) {
+      void this.#needsMe.refresh();
     }
+    for (const id of taskIds) this.#hear(id, at);
     if (changed && this.#isEcho(taskIds, countsMoved)) return tellsMine;
+    // How they are now only the server knows.
+    for (const id of taskIds) late.note(id, () => undefined);
     if (changed && !countsMoved && this.#touchesHeadsOnly(shown, taskIds, missionIds)) {
       this.#missions.wantHeads(missionIds);
       return false;
     }
+    const rows = [...taskIds, ...rowsAfter(shown, taskIds, assignees)];
     if (needsLoad) {
-      if (at !== undefined) for (const id of taskIds) this.#followed.set(id, at);
-      this.#board.reload(changed);
+      this.#board.reload(changed && new Set(rows));
       return tellsMine;
     }
-    for (const id of [...taskIds, ...rowsAfter(shown, taskIds, assignees)]) this.#pending.add(id);
-    if (this.#pending.size <= mostRows) {
-      void this.#pumpRows();
-      return false;
-    }
-    this.#pending.clear();
-    this.#board.reload(undefined);
-    return tellsMine;
+    this.readRows(rows);
+    return false;
   }
 
   /** Shows at once what the member did to a task. */
   applyWritten(task: ProjectTaskView, { answered = false, created = false } = {}): void {
-    const { shown } = this.#board;
+    const { shown, late } = this.#board;
     const { taskId, missionId } = task;
     const headsOnly =
       shown?.loaded &&
@@ -96,27 +113,56 @@ export class LaneChanges {
       task.status === 'in_progress' &&
       !isPaused(shown, missionId, taskId) &&
       this.#touchesHeadsOnly(shown, [taskId], [missionId]);
+    // The server's news is often faster than its answer: then that shows nothing new, or even something old.
+    const isHeard = (this.#heard.get(taskId) ?? -1) >= task.updatedAt;
+    late.note(taskId, () => (isHeard ? undefined : task));
     this.#needsMe.patch(task);
     if (!shown?.loaded) return;
-    this.#board.update(shown.query, (state) => withPatchedNeedsMe(state, task, { derive: true }));
+    if (created || !isHeard || rowIn(shown, taskId)) {
+      this.#place([task], { derive: true, force: created });
+    }
     if (headsOnly) {
       this.#expectEcho(taskId, false);
       this.#missions.wantHeads([missionId]);
-    } else if (!takesRows(shown)) {
-      // The push is often faster than the answer: then the next one tells of something new.
-      if ((this.#followed.get(taskId) ?? -1) < task.updatedAt) {
-        this.#expectEcho(taskId, true);
-        this.#board.reload(new Set([taskId]));
-      }
-    } else {
-      this.#place([task], { derive: true, force: created });
+    } else if (needsLoadFor(shown) && !isHeard) {
+      this.#expectEcho(taskId, true);
+      this.#board.reload(new Set([taskId, ...rowsAfter(shown, [taskId], [])]));
+    } else if (!needsLoadFor(shown)) {
+      // The answer may be an old one, from before the link was lost.
+      this.readRows([taskId]);
     }
     this.#board.notify();
   }
 
-  /** A load has ended: what changed meanwhile may be missing in it. */
-  onLoaded(): void {
-    void this.#pumpRows();
+  /** Reads these tasks again as soon as no load is on its way, which may come without them. */
+  readRows(taskIds: Iterable<string>): void {
+    for (const id of taskIds) this.#pending.add(id);
+    if (this.#pending.size <= mostRows) {
+      void this.#pumpRows();
+      return;
+    }
+    this.#pending.clear();
+    this.#board.reload(undefined);
+  }
+
+  /** Another state is to be shown. True when the one before still waits for rows, which it will not get. */
+  leave(): boolean {
+    const isBehind = this.#isPumping || this.#pending.size > 0;
+    this.#pending.clear();
+    return isBehind;
+  }
+
+  /** After a reconnect nothing repeats what was said before. */
+  forgetEchoes(): void {
+    this.#echoes.clear();
+  }
+
+  #hear(taskId: string, at: number | undefined): void {
+    if (at === undefined) return;
+    this.#heard.delete(taskId);
+    this.#heard.set(taskId, at);
+    const [oldest] = this.#heard.keys();
+    if (this.#heard.size > mostHeard && oldest !== undefined) this.#heard.delete(oldest);
   }
 
   #expectEcho(taskId: string, full: boolean): void {
@@ -154,37 +200,39 @@ export class LaneChanges {
   async #pumpRows(): Promise<void> {
     if (this.#isPumping) return;
     this.#isPumping = true;
-    const { client, projectId, closed } = this.#board;
-    while (this.#pending.size > 0 && !closed.aborted && !this.#board.shown?.loading) {
+    const { client, projectId, closed, late } = this.#board;
+    for (;;) {
+      const { shown } = this.#board;
+      if (this.#pending.size === 0 || closed.aborted || !shown || shown.loading) break;
+      const { query, generation } = shown;
       const ids = [...this.#pending].slice(0, mostRows);
       for (const id of ids) this.#pending.delete(id);
-      // What could not be read stays as it is until the next change.
-      const reply = await client.getTaskRows(projectId, ids).catch(() => undefined);
-      if (!reply || closed.aborted) continue;
-      this.#board.takeRefs(reply.refs);
-      const { shown } = this.#board;
-      if (!shown || !takesRows(shown)) continue;
-      this.#place(reply.rows);
-      this.#board.update(shown.query, (state) => reply.missing.reduce(withoutTask, state));
+      const reply = await late.ask(client.getTaskRows(projectId, ids)).catch(() => undefined);
+      if (closed.aborted || this.#board.shown?.query !== query) continue;
+      if (!reply) {
+        this.#board.reload(undefined);
+        continue;
+      }
+      const { answer, since } = reply;
+      this.#board.takeRefs(answer.refs);
+      if (this.#board.shown.generation !== generation) {
+        // The load is newer, but it need not have brought these rows.
+        for (const id of ids) this.#pending.add(id);
+        continue;
+      }
+      for (const id of ids) if (since.has(id)) this.#pending.add(id);
+      this.#place(answer.rows.filter(({ taskId }) => !since.has(taskId)));
+      this.#board.update(query, (state) => answer.missing.reduce(withoutTask, state));
       this.#board.notify();
       void this.#fillExcerpt();
     }
     this.#isPumping = false;
   }
 
-  #place(tasks: readonly ProjectTaskView[], options?: { derive?: boolean; force?: boolean }): void {
+  #place(tasks: readonly ProjectTaskView[], options?: PlaceOptions): void {
     const { shown } = this.#board;
-    if (!shown || !takesRows(shown)) return;
-    this.#board.update(shown.query, (state) => {
-      const placed = new Set<string>();
-      let next = state;
-      for (const task of tasks) {
-        const { lanes, isNew } = placeRow(next.lanes, task, options);
-        if (isNew) placed.add(task.taskId);
-        next = withPatchedNeedsMe({ ...next, lanes }, task, options);
-      }
-      return { ...next, placed };
-    });
+    if (!shown) return;
+    this.#board.update(shown.query, (state) => placedIn(state, tasks, options));
   }
 
   /** The newest task that is done shows what came of it, which rows do not tell. */
@@ -195,28 +243,50 @@ export class LaneChanges {
     if (this.#excerptAsked.has(newest.taskId)) return;
     this.#excerptAsked.add(newest.taskId);
     const task = await client.getProjectTask(newest.taskId).catch(() => undefined);
-    if (!task || closed.aborted) return;
+    const { shown: now } = this.#board;
+    // Elsewhere than where it was, it may have moved on since.
+    if (!task || closed.aborted || !now || !rowIn(now, newest.taskId)) return;
     this.#place([task], { derive: true });
     this.#board.notify();
   }
 }
 
-/** Whether a changed row finds its place by itself: not so where assignees or missions have lanes of their own. */
-function takesRows({ loaded, query, byMission }: ProjectLaneState): boolean {
-  return query.view !== 'group' && !(loaded ? byMission : isByMission(query));
+/** The state with fresh copies of tasks where they belong. */
+function placedIn(
+  state: ProjectLaneState,
+  tasks: readonly ProjectTaskView[],
+  options?: PlaceOptions,
+): ProjectLaneState {
+  const placed = new Set<string>();
+  let next = state;
+  for (const task of tasks) {
+    const { lanes, isNew } = placeRow(taskLanes(next), task, options);
+    const byId = new Map(lanes.map((lane) => [lane.id, lane]));
+    if (isNew) placed.add(task.taskId);
+    next = withTaskLanes(next, (lane) => byId.get(lane.id) ?? lane);
+    next = withNeedsMe(next, patchedNeedsMe(next.needsMe, task, options));
+  }
+  return { ...next, placed };
 }
 
-function withPatchedNeedsMe(
+/** A state into which an answer has just come, with what the member did since it was asked for. */
+export function withWritten(
   state: ProjectLaneState,
-  task: ProjectTaskView,
-  options?: { derive?: boolean },
+  since: ChangesSince<ProjectTaskView>,
 ): ProjectLaneState {
-  return withNeedsMe(state, patchedNeedsMe(state.needsMe, task, options));
+  const written = [...since.ids].flatMap((id) => since.rowOf(id, undefined) ?? []);
+  return { ...placedIn(state, written, { derive: true }), placed: state.placed };
+}
+
+/** Where assignees or missions have lanes of their own, these have counts that only a load brings. */
+function needsLoadFor({ loaded, query, byMission }: ProjectLaneState): boolean {
+  return query.view === 'group' || (loaded ? byMission : isByMission(query));
 }
 
 function withoutTask(state: ProjectLaneState, taskId: string): ProjectLaneState {
   const [needsMe] = state.needsMe ? withoutRow([state.needsMe], taskId) : [];
-  return withNeedsMe({ ...state, lanes: withoutRow(state.lanes, taskId) }, needsMe);
+  const left = withTaskLanes(state, (lane) => withoutRow([lane], taskId)[0] ?? lane);
+  return withNeedsMe(left, needsMe);
 }
 
 function withNeedsMe(
@@ -229,11 +299,11 @@ function withNeedsMe(
 
 /** Rows that change with others: those that wait for them, and the queues of these assignees. */
 function rowsAfter(
-  { lanes }: ProjectLaneState,
+  state: ProjectLaneState,
   taskIds: readonly string[],
   assignees: readonly string[],
 ): readonly string[] {
-  return lanes
+  return taskLanes(state)
     .flatMap(({ rows }) => rows)
     .filter(({ blockedBy, status, assigneeId }) => {
       const isQueued = status === 'queued' && assignees.includes(assigneeId ?? '');

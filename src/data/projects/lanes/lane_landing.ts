@@ -12,50 +12,64 @@ import {
   type ProjectLaneRows,
   type ProjectLaneState,
   type ProjectMissionLane,
+  withoutTasks,
 } from './lane_state';
 
 /** The tasks that are known to have changed; undefined when anything may have. */
 export type ChangedTasks = ReadonlySet<string> | undefined;
 
+interface Landing {
+  readonly changed: ChangedTasks;
+  /** The tasks of the reply: they stand where it has them, and nowhere else. */
+  readonly told: ReadonlySet<string>;
+}
+
 /** Boards may come without the lane that is folded. */
 const noneCancelled = ProjectLaneData.of({ key: 'cancelled' });
+const outsideMissions = 'none';
 
 /** The state after a first load, with what the member had paged in or unfolded besides. */
 export function landed(
   state: ProjectLaneState,
   reply: ProjectLaneScreen,
-  { changed, seq }: { changed: ChangedTasks; seq: number },
+  {
+    changed,
+    seq,
+    isOpen,
+  }: { changed: ChangedTasks; seq: number; isOpen: (missionId: string) => boolean },
 ): ProjectLaneState {
   const { query } = state;
-  const lanes = (reply.missionLanes ? (reply.otherLanes ?? []) : reply.lanes).map((data) =>
-    landedLane(state, data, changed),
-  );
+  const heads = reply.missionLanes ?? [];
+  const told = toldIn([
+    ...reply.lanes,
+    ...(reply.otherLanes ?? []),
+    ...reply.groups.map(({ open }) => open),
+    ...heads.flatMap(({ lanes }) => lanes ?? []),
+  ]);
+  const landing = { changed, told };
+  const statusLane = (data: ProjectLaneData) => {
+    const missionId = reply.missionLanes && outsideMissions;
+    return landedLane(state, { ...data, missionId }, landing);
+  };
+  const lanes = (reply.missionLanes ? (reply.otherLanes ?? []) : reply.lanes).map(statusLane);
   const hasFold =
     query.view === 'board' && !query.status && !query.alert && !lanes.some(isCancelledLane);
-  const missionLanes = (reply.missionLanes ?? []).map((head) =>
-    landedMission(missionLaneOf(state, head.missionId), head, { changed, seq }),
-  );
+  const missionLanes = heads.map((head) => {
+    const old = missionLaneOf(state, head.missionId);
+    // An open mission keeps its tasks until they are read again, by themselves.
+    const isKept = !head.lanes && isOpen(head.missionId);
+    return landedMission(old, head, { changed: isKept ? told : changed, seq });
+  });
   return {
     ...state,
     generation: state.generation + 1,
     loaded: true,
-    stale: false,
     error: undefined,
     placed: new Set(),
-    lanes: hasFold ? [...lanes, landedLane(state, noneCancelled, changed)] : lanes,
-    groups: reply.groups.map((data) => landedGroup(state, data, changed)),
+    lanes: hasFold ? [...lanes, statusLane(noneCancelled)] : lanes,
+    groups: reply.groups.map((data) => landedGroup(state, data, landing)),
     nextGroupCursor: reply.nextGroupCursor,
-    needsMe:
-      reply.needsMe &&
-      withTail(
-        laneRows({
-          key: 'needsMe',
-          rows: reply.needsMe.rows,
-          cursor: reply.needsMe.nextCursor,
-        }),
-        state.needsMe,
-        changed,
-      ),
+    needsMe: reply.needsMe && withTail(needsMeLane(reply.needsMe), state.needsMe, { changed }),
     needsMeCount: reply.needsMeCount ?? reply.needsMe?.rows.length ?? 0,
     waitingMeKnown: query.view === 'board' ? reply.waitingMe !== undefined : state.waitingMeKnown,
     stalledHosts: reply.stalledHosts ?? [],
@@ -67,41 +81,29 @@ export function landed(
   };
 }
 
-/** What was paged in stays behind a fresh first page, unless anything may have changed. */
-export function withTail(
-  fresh: ProjectLaneRows,
-  old: ProjectLaneRows | undefined,
-  changed: ChangedTasks,
-): ProjectLaneRows {
-  if (!old?.paged || !changed) return fresh;
-  const known = new Set(fresh.rows.map(({ taskId }) => taskId));
-  const tail = old.rows.filter(({ taskId }) => !known.has(taskId) && !changed.has(taskId));
-  return { ...fresh, rows: [...fresh.rows, ...tail], cursor: old.cursor, paged: true };
+export function needsMeLane({
+  rows,
+  nextCursor: cursor,
+}: Pick<ProjectLaneData, 'rows' | 'nextCursor'>): ProjectLaneRows {
+  return laneRows({ key: 'needsMe', rows, cursor });
 }
 
 export function landedGroup(
   state: ProjectLaneState,
   { assigneeId, counts, open }: ProjectLaneGroupData,
-  changed: ChangedTasks,
+  landing: Landing,
 ): ProjectLaneGroup {
   const old = state.groups.find((group) => group.assigneeId === assigneeId);
   const assignee = assigneeId ?? 'none';
-  const { status } = state.query;
-  const terminalKey = status === 'done' || status === 'cancelled' ? status : 'terminal';
+  const { key, rows, nextCursor: cursor } = open;
+  const fresh = laneRows({ id: `open:${assignee}`, key, assignee, rows, cursor });
+  const holdsEnded = ['done', 'cancelled'].includes(state.query.status ?? '');
+  const fold = { id: `ended:${assignee}`, key: 'terminal', assignee, opened: false };
   return {
     assigneeId,
     counts,
-    open: withTail(
-      laneRows({ key: open.key, assignee, rows: open.rows, cursor: open.nextCursor }),
-      old?.open,
-      changed,
-    ),
-    terminal: old
-      ? {
-          ...withoutTasks(old.terminal, changed ?? new Set()),
-          outdated: old.terminal.outdated || !changed || endedOf(old) !== endedOf({ counts }),
-        }
-      : laneRows({ key: terminalKey, assignee, opened: false }),
+    open: withTail(fresh, old?.open, landing),
+    terminal: holdsEnded ? undefined : leftBehind(old?.terminal ?? laneRows(fold), landing),
   };
 }
 
@@ -123,17 +125,48 @@ export function withMissionLanes(
   { changed, seq }: { changed: ChangedTasks; seq: number },
 ): ProjectMissionLane {
   const { missionId } = mission.head;
+  const told = toldIn(lanes);
   return {
     ...mission,
     seq,
-    lanes: lanes.map(({ key, rows, nextCursor: cursor }) =>
-      withTail(
-        laneRows({ key, missionId, rows, cursor }),
-        mission.lanes.find((lane) => lane.key === key),
-        changed,
-      ),
-    ),
+    lanes: lanes.map(({ key, rows, nextCursor: cursor }) => {
+      const fresh = laneRows({ id: `${missionId}:${key}`, key, missionId, rows, cursor });
+      const old = mission.lanes.find(({ id }) => id === fresh.id);
+      return withTail(fresh, old, { changed, told });
+    }),
   };
+}
+
+function landedLane(
+  state: ProjectLaneState,
+  { key, rows, nextCursor: cursor, missionId }: ProjectLaneData & { missionId?: string },
+  landing: Landing,
+): ProjectLaneRows {
+  const { view, status } = state.query;
+  const old = state.lanes.find(({ id }) => id === key);
+  const isFold = key === 'cancelled' && rows.length === 0 && cursor === undefined;
+  if (isFold && view === 'board' && !status) {
+    const fold = old ?? laneRows({ key, opened: false });
+    return { ...leftBehind(fold, landing), missionId };
+  }
+  return withTail(laneRows({ key, missionId, rows, cursor }), old, landing);
+}
+
+/** What was paged in stays behind a fresh first page; see `ProjectLaneRows.outdated` for when anything may have changed. */
+function withTail(
+  fresh: ProjectLaneRows,
+  old: ProjectLaneRows | undefined,
+  { changed, told = toldIn([fresh]) }: { changed: ChangedTasks; told?: ReadonlySet<string> },
+): ProjectLaneRows {
+  if (!old?.paged || fresh.cursor === undefined) return fresh;
+  const { rows, cursor, end, outdated } = leftBehind(old, { changed, told });
+  return { ...fresh, rows: [...fresh.rows, ...rows], cursor, end, outdated, paged: true };
+}
+
+/** Rows that a reply came without. */
+function leftBehind(lane: ProjectLaneRows, { changed, told }: Landing): ProjectLaneRows {
+  const kept = withoutTasks(lane, told);
+  return changed || !lane.opened ? kept : { ...kept, outdated: true };
 }
 
 /** A mission without the rows that are out of date; without any it counts as not loaded. */
@@ -144,29 +177,10 @@ function withoutChanged(mission: ProjectMissionLane, changed: ChangedTasks): Pro
   return { ...mission, lanes: lanes.some(({ rows }) => rows.length > 0) ? lanes : [] };
 }
 
-function landedLane(
-  state: ProjectLaneState,
-  { key, rows, nextCursor: cursor }: ProjectLaneData,
-  changed: ChangedTasks,
-): ProjectLaneRows {
-  const { view, status } = state.query;
-  const old = state.lanes.find((lane) => lane.key === key);
-  const isFold = key === 'cancelled' && rows.length === 0 && cursor === undefined;
-  if (isFold && view === 'board' && !status) {
-    return old ? { ...old, outdated: true } : laneRows({ key, opened: false });
-  }
-  return withTail(laneRows({ key, rows, cursor }), old, changed);
-}
-
-function endedOf({ counts }: Pick<ProjectLaneGroup, 'counts'>): number {
-  return counts.done + counts.cancelled;
+export function toldIn(lanes: readonly Pick<ProjectLaneData, 'rows'>[]): ReadonlySet<string> {
+  return new Set(lanes.flatMap(({ rows }) => rows.map(({ taskId }) => taskId)));
 }
 
 function isCancelledLane({ key }: ProjectLaneRows): boolean {
   return key === 'cancelled';
-}
-
-function withoutTasks(lane: ProjectLaneRows, taskIds: ReadonlySet<string>): ProjectLaneRows {
-  const rows = lane.rows.filter(({ taskId }) => !taskIds.has(taskId));
-  return rows.length === lane.rows.length ? lane : { ...lane, rows };
 }

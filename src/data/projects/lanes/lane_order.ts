@@ -1,19 +1,21 @@
 import { type ProjectTaskView, withDerivedOf } from '../../../protocol/project_task';
-import { mapped, type ProjectLaneRows } from './lane_state';
+import { mapped, type ProjectLaneRows, withoutTasks } from './lane_state';
 
 type Order = (a: ProjectTaskView, b: ProjectTaskView) => number;
 
 const openStatuses = ['in_progress', 'queued', 'todo'];
+const endStatuses = ['done', 'cancelled'];
 
 const orders: ReadonlyMap<string, Order> = new Map<string, Order>([
   ['queued', (a, b) => queuePlace(a) - queuePlace(b)],
   ['done', (a, b) => (b.doneAt ?? 0) - (a.doneAt ?? 0)],
   ['cancelled', (a, b) => b.updatedAt - a.updatedAt],
+  ['terminal', (a, b) => b.updatedAt - a.updatedAt],
   ['open', (a, b) => openRank(a) - openRank(b) || b.updatedAt - a.updatedAt],
 ]);
 
 /** Where two tasks stand to each other in a lane; 0 only for the same place of the same task. */
-function compareRows(key: string, a: ProjectTaskView, b: ProjectTaskView): number {
+export function compareRows(key: string, a: ProjectTaskView, b: ProjectTaskView): number {
   const order = orders.get(key) ?? ((a, b) => a.createdAt - b.createdAt);
   return order(a, b) || Math.sign(Number(a.taskId > b.taskId) - Number(a.taskId < b.taskId));
 }
@@ -31,15 +33,17 @@ export function placeRow(
   const old = current?.rows.find(({ taskId }) => taskId === row.taskId);
   if (old && row.updatedAt < old.updatedAt) return { lanes, isNew: false };
   const next = derive && old ? withDerivedOf(row, old) : row;
-  const target = lanes.find(({ key }) => belongsIn(key, next));
+  const target = lanes.find((lane) => belongsIn(lane, next));
   if (target && old && target === current && compareRows(target.key, old, next) === 0) {
     return { lanes: withRows(lanes, target, replaced(target.rows, next)), isNew: false };
   }
   const left = withoutRow(lanes, row.taskId);
-  const lane = target && left.find(({ key }) => key === target.key);
+  const lane = target && left.find(({ id }) => id === target.id);
   if (!lane?.opened) return { lanes: left, isNew: false };
   const before = lane.rows.findIndex((other) => compareRows(lane.key, next, other) < 0);
-  if (before < 0 && lane.cursor !== undefined && !force) return { lanes: left, isNew: false };
+  const { cursor, end } = lane;
+  const isFurther = cursor !== undefined && end && compareRows(lane.key, next, end) > 0;
+  if (isFurther && !force) return { lanes: left, isNew: false };
   const at = before < 0 ? lane.rows.length : before;
   return { lanes: withRows(left, lane, lane.rows.toSpliced(at, 0, next)), isNew: true };
 }
@@ -48,10 +52,7 @@ export function withoutRow(
   lanes: readonly ProjectLaneRows[],
   taskId: string,
 ): readonly ProjectLaneRows[] {
-  return mapped(lanes, (lane) => {
-    const rows = lane.rows.filter((row) => row.taskId !== taskId);
-    return rows.length === lane.rows.length ? lane : { ...lane, rows };
-  });
+  return mapped(lanes, (lane) => withoutTasks(lane, new Set([taskId])));
 }
 
 export function replaced(
@@ -61,8 +62,12 @@ export function replaced(
   return rows.map((row) => (row.taskId === next.taskId ? next : row));
 }
 
-function belongsIn(key: string, { status, execAlert }: ProjectTaskView): boolean {
+function belongsIn({ key, assignee, missionId }: ProjectLaneRows, task: ProjectTaskView): boolean {
+  if (assignee !== undefined && assignee !== (task.assigneeId ?? 'none')) return false;
+  if (missionId !== undefined && missionId !== (task.missionId ?? 'none')) return false;
+  const { status, execAlert } = task;
   if (key === 'open') return openStatuses.includes(status);
+  if (key === 'terminal') return endStatuses.includes(status);
   if (key === 'alert') return status === 'in_progress' && execAlert !== undefined;
   return status === key;
 }

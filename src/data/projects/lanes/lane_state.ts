@@ -8,20 +8,25 @@ import type { ProjectTaskCounts } from '../../../protocol/project_task_counts';
 
 /** One lane of tasks, as far as it is loaded. */
 export interface ProjectLaneRows {
+  /** Its own among the lanes of its state, and the same each time the state is loaded. */
+  readonly id: string;
   /** A task status, or "open", "alert", "terminal" or "needsMe". */
   readonly key: string;
   /** Whose tasks, in a group; "none" for those of nobody. */
   readonly assignee?: string;
+  /** Whose tasks, where missions have lanes of their own; "none" for those outside any. */
   readonly missionId?: string;
   readonly rows: readonly ProjectTaskView[];
   /** Leads to the next page. */
   readonly cursor?: string;
+  /** The last task before the next page, as it was then. */
+  readonly end?: ProjectTaskView;
   /** False for a fold whose rows were never asked for. */
   readonly opened: boolean;
   readonly loadingMore: boolean;
-  /** It has further pages than the first, which stay when only some tasks changed. */
+  /** Some of its rows were asked for by themselves: loads of the state come without them. */
   readonly paged: boolean;
-  /** A load, which comes without the rows of folds, has left these behind. */
+  /** A load has left these rows behind: the lane is read again as far as it goes. */
   readonly outdated: boolean;
 }
 
@@ -31,8 +36,8 @@ export interface ProjectLaneGroup {
   readonly assigneeId?: string;
   readonly counts: ProjectTaskCounts;
   readonly open: ProjectLaneRows;
-  /** Those that have ended, folded until somebody opens them. */
-  readonly terminal: ProjectLaneRows;
+  /** Those that have ended, folded until somebody opens them; absent where `open` holds such tasks itself. */
+  readonly terminal?: ProjectLaneRows;
 }
 
 export interface ProjectMissionLane {
@@ -105,7 +110,16 @@ export function newLaneState(query: ProjectLaneQuery): ProjectLaneState {
 export function laneRows(
   lane: Pick<ProjectLaneRows, 'key'> & Partial<ProjectLaneRows>,
 ): ProjectLaneRows {
-  return { rows: [], opened: true, loadingMore: false, paged: false, outdated: false, ...lane };
+  return {
+    id: lane.key,
+    rows: [],
+    end: lane.rows?.at(-1),
+    opened: true,
+    loadingMore: false,
+    paged: false,
+    outdated: false,
+    ...lane,
+  };
 }
 
 export function laneOf(state: ProjectLaneState, key: string): ProjectLaneRows | undefined {
@@ -126,10 +140,14 @@ export function isEmpty({ groups, missionLanes, lanes }: ProjectLaneState): bool
 }
 
 export function everyLane(state: ProjectLaneState): readonly ProjectLaneRows[] {
+  return [...taskLanes(state), ...(state.needsMe ? [state.needsMe] : [])];
+}
+
+/** The lanes among which each task stands once; the others repeat some. */
+export function taskLanes(state: ProjectLaneState): readonly ProjectLaneRows[] {
   return [
     ...state.lanes,
-    ...state.groups.flatMap(({ open, terminal }) => [open, terminal]),
-    ...(state.needsMe ? [state.needsMe] : []),
+    ...state.groups.flatMap(({ open, terminal }) => (terminal ? [open, terminal] : [open])),
     ...state.missionLanes.flatMap(({ lanes }) => lanes),
   ];
 }
@@ -142,33 +160,41 @@ export function rowIn(state: ProjectLaneState, taskId: string): ProjectTaskView 
   return undefined;
 }
 
-/** Whether both are the same lane, however much of it is loaded. */
-export function isSameLane(a: ProjectLaneRows, b: ProjectLaneRows): boolean {
-  return a.key === b.key && a.assignee === b.assignee && a.missionId === b.missionId;
+/** The state with other lanes in the places of those among which each task stands once. */
+export function withTaskLanes(
+  state: ProjectLaneState,
+  change: (lane: ProjectLaneRows) => ProjectLaneRows,
+): ProjectLaneState {
+  return {
+    ...state,
+    lanes: mapped(state.lanes, change),
+    groups: mapped(state.groups, (group) => {
+      const open = change(group.open);
+      const terminal = group.terminal && change(group.terminal);
+      const isSame = open === group.open && terminal === group.terminal;
+      return isSame ? group : { ...group, open, terminal };
+    }),
+    missionLanes: mapped(state.missionLanes, (mission) => {
+      const lanes = mapped(mission.lanes, change);
+      return lanes === mission.lanes ? mission : { ...mission, lanes };
+    }),
+  };
 }
 
 /** The state with one of its lanes changed, wherever that stands. */
 export function withLane(
   state: ProjectLaneState,
-  lane: ProjectLaneRows,
+  { id }: Pick<ProjectLaneRows, 'id'>,
   change: (lane: ProjectLaneRows) => ProjectLaneRows,
 ): ProjectLaneState {
-  const changed = (one: ProjectLaneRows) => (isSameLane(one, lane) ? change(one) : one);
-  return {
-    ...state,
-    lanes: mapped(state.lanes, changed),
-    needsMe: state.needsMe && changed(state.needsMe),
-    groups: mapped(state.groups, (group) => {
-      const open = changed(group.open);
-      const terminal = changed(group.terminal);
-      const isSame = open === group.open && terminal === group.terminal;
-      return isSame ? group : { ...group, open, terminal };
-    }),
-    missionLanes: mapped(state.missionLanes, (mission) => {
-      const lanes = mapped(mission.lanes, changed);
-      return lanes === mission.lanes ? mission : { ...mission, lanes };
-    }),
-  };
+  const changed = (one: ProjectLaneRows) => (one.id === id ? change(one) : one);
+  return { ...withTaskLanes(state, changed), needsMe: state.needsMe && changed(state.needsMe) };
+}
+
+/** The same lane when none of these tasks is in it. */
+export function withoutTasks(lane: ProjectLaneRows, taskIds: ReadonlySet<string>): ProjectLaneRows {
+  const rows = lane.rows.filter(({ taskId }) => !taskIds.has(taskId));
+  return rows.length === lane.rows.length ? lane : { ...lane, rows };
 }
 
 /** A lane with its next page: what the page repeats stands only there. */
@@ -181,7 +207,9 @@ export function withPage(
     ...lane,
     rows: [...lane.rows.filter(({ taskId }) => !fresh.has(taskId)), ...page.rows],
     cursor: page.nextCursor,
+    end: page.rows.at(-1),
     opened: true,
+    paged: true,
   };
 }
 

@@ -6,6 +6,7 @@ import {
   ProjectLaneScreen,
   ProjectMissionLanes,
 } from '../../../protocol/project_lane';
+import { SteadyReads } from '../../link/steady_reads';
 import type { ProjectLaneClient } from './lane_board';
 import { ProjectLaneStore } from './lane_store';
 
@@ -37,6 +38,7 @@ beforeEach(() => {
     client: client as unknown as ProjectLaneClient,
     onMine: () => {},
     rememberPeople: () => {},
+    reads: new SteadyReads(),
   });
   lanes.attach();
 });
@@ -131,40 +133,41 @@ test('what changed in a mission while it was closed is there when it is opened a
   expect(client.fetchMissionLanes).toHaveBeenCalledTimes(2);
 });
 
-test('further pages stay when some tasks changed, and a forgotten cursor starts anew', async () => {
+test('further pages stay when some tasks changed, and are read again with a forgotten cursor', async () => {
   const first = { lanes: [{ key: 'todo', rows: [task('a')], nextCursor: 'n' }] };
   client.getTaskLanes.mockImplementation(async () => ProjectLaneScreen.fromJson(first));
-  client.pageProjectTasks.mockResolvedValueOnce(
-    ProjectLanePage.fromJson({ rows: [task('b'), task('c')], nextCursor: 'm' }),
-  );
+  const pageOf = (...ids: string[]) =>
+    ProjectLanePage.fromJson({ rows: ids.map(task), nextCursor: 'm' });
+  client.pageProjectTasks.mockResolvedValueOnce(pageOf('b', 'c'));
   const rows = () => lanes.shown?.lanes[0]?.rows.map(({ taskId }) => taskId);
   lanes.show({ view: 'group' });
   await settled();
   const lane = () => lanes.shown?.lanes[0] ?? expect.fail();
-  expect(await lanes.more(lane())).toBe(true);
+  expect(await lanes.pages.more(lane())).toBe(true);
   expect(rows()).toEqual(['a', 'b', 'c']);
+  client.getTaskRows.mockResolvedValueOnce(ProjectLaneRowsResult.fromJson({ missing: ['b'] }));
   lanes.applyTaskPush({ bulk: false, taskIds: ['b'] });
   await settled();
   expect(rows()).toEqual(['a', 'c']);
 
   client.pageProjectTasks.mockRejectedValueOnce(new Error('offline'));
-  expect(await lanes.more(lane())).toBe(false);
+  expect(await lanes.pages.more(lane())).toBe(false);
   const refusal = new KelvoApiError({ status: 400, code: 'CURSOR_INVALID', error: '' });
-  client.pageProjectTasks.mockRejectedValueOnce(refusal);
-  expect(await lanes.more(lane())).toBe(true);
+  client.pageProjectTasks.mockRejectedValueOnce(refusal).mockResolvedValueOnce(pageOf('a', 'd'));
+  expect(await lanes.pages.more(lane())).toBe(true);
   await settled();
-  expect(rows()).toEqual(['a']);
+  expect(rows()).toEqual(['a', 'd']);
 });
 
-test('cancelled tasks stay unfolded when the board is loaded again, and are read again too', async () => {
+test('cancelled tasks stay unfolded when the board is loaded again, and go on to change', async () => {
   lanes.show(byMission);
   await settled();
   const cancelled = () => lanes.shown?.lanes.find(({ key }) => key === 'cancelled');
-  const pageOf = (...ids: string[]) => ProjectLanePage.fromJson({ rows: ids.map(task) });
-  client.pageOtherLane.mockResolvedValueOnce(pageOf('a'));
-  await lanes.more(cancelled() ?? expect.fail());
-  client.pageOtherLane.mockResolvedValueOnce(pageOf('b', 'a'));
-  lanes.applyTaskPush({ bulk: false, taskIds: ['b'] });
+  const over = (taskId: string) => ({ ...task(taskId), status: 'cancelled' });
+  client.pageOtherLane.mockResolvedValueOnce(ProjectLanePage.fromJson({ rows: [over('b')] }));
+  await lanes.pages.more(cancelled() ?? expect.fail());
+  client.getTaskRows.mockResolvedValueOnce(ProjectLaneRowsResult.fromJson({ rows: [over('a')] }));
+  lanes.applyTaskPush({ bulk: false, taskIds: ['a'] });
   await settled();
-  expect(cancelled()?.rows.map(({ taskId }) => taskId)).toEqual(['b', 'a']);
+  expect(cancelled()?.rows.map(({ taskId }) => taskId)).toEqual(['a', 'b']);
 });

@@ -1,3 +1,4 @@
+import { type ChangesSince, LateAnswers } from '../../../core/late_answers';
 import { ChangeNotifier } from '../../../core/notifier';
 import {
   isByMission,
@@ -6,19 +7,18 @@ import {
   type ProjectLaneScreen,
 } from '../../../protocol/project_lane';
 import type { ProjectPeopleRef } from '../../../protocol/project_people';
-import { isInvalidCursor, type LaneBoard, type ProjectLaneClient } from './lane_board';
-import { LaneChanges, type TaskPush } from './lane_changes';
-import { type ChangedTasks, landed, landedGroup, landedMission } from './lane_landing';
-import * as LaneLimits from './lane_limits';
+import type { ProjectTaskView } from '../../../protocol/project_task';
+import type { SteadyReads } from '../../link/steady_reads';
+import type { LaneBoard, ProjectLaneClient } from './lane_board';
+import { LaneChanges, type TaskPush, withWritten } from './lane_changes';
+import { type ChangedTasks, landed } from './lane_landing';
+import { LanePages } from './lane_pages';
 import {
   everyLane,
-  isSameLane,
-  missionLaneOf,
   newLaneState,
   type ProjectLaneRows,
   type ProjectLaneState,
-  withLane,
-  withPage,
+  taskLanes,
 } from './lane_state';
 import { MissionLanes } from './mission_lanes';
 import { NeedsMeRows } from './needs_me_rows';
@@ -29,6 +29,7 @@ interface LaneStoreSetup {
   /** A board told how much needs the member, and how much waits for an answer. */
   onMine(needsMe: number, waitingMe: number): void;
   rememberPeople(people: ReadonlyMap<string, ProjectPeopleRef>): void;
+  readonly reads: Pick<SteadyReads, 'readLater'>;
 }
 
 /** A load that was asked for while one ran. */
@@ -38,7 +39,6 @@ interface QueuedLoad {
 
 const mostStates = 4;
 const longestRecall = 50;
-const mostReopened = 200;
 
 /**
  * The task board of one project: a state for each way of looking at it, of which the shown one is kept up to date. The
@@ -47,10 +47,14 @@ const mostReopened = 200;
 export class ProjectLaneStore extends ChangeNotifier {
   readonly missions: MissionLanes;
   readonly needsMe: NeedsMeRows;
+  readonly pages: LanePages;
   readonly #changes: LaneChanges;
   readonly #setup: LaneStoreSetup;
+  readonly #board: LaneBoard;
   /** The one shown last is the last. */
   readonly #states = new Map<string, ProjectLaneState>();
+  /** The numbers of the loads that are on their way. */
+  readonly #loads = new Map<string, number>();
   readonly #queued = new Map<string, QueuedLoad>();
   readonly #missionNames = new Map<string, string>();
   readonly #end = new AbortController();
@@ -58,6 +62,7 @@ export class ProjectLaneStore extends ChangeNotifier {
   #viewers = 0;
   #seq = 0;
   #isRecalling = false;
+  #isTrying = false;
 
   constructor(setup: LaneStoreSetup) {
     super();
@@ -70,14 +75,20 @@ export class ProjectLaneStore extends ChangeNotifier {
       get shown() {
         return store.shown;
       },
+      late: new LateAnswers<ProjectTaskView>(),
       nextSeq: () => ++this.#seq,
+      stateOf: (query) => this.stateOf(query),
       update: (query, change) => this.#update(query, change),
       notify: () => this.notify(),
       takeRefs: (refs) => this.#takeRefs(refs),
       reload: (changed) => this.#reload(changed),
+      readRows: (taskIds) => this.#changes.readRows(taskIds),
+      tryLater: () => this.#tryLater(),
     };
+    this.#board = board;
     this.missions = new MissionLanes(board);
     this.needsMe = new NeedsMeRows(board);
+    this.pages = new LanePages(board, this.missions);
     this.#changes = new LaneChanges(board, this.missions, this.needsMe);
   }
 
@@ -96,13 +107,17 @@ export class ProjectLaneStore extends ChangeNotifier {
   /** Makes this the way in which the tasks are shown, and loads what is missing or out of date. */
   show(query: ProjectLaneQuery): void {
     const key = keyOf(query);
+    const { shown } = this;
+    if (shown && key !== this.#shownKey && this.#changes.leave()) {
+      this.#markStale((state) => state === shown);
+    }
     const state = this.#states.get(key) ?? newLaneState(query);
     this.#shownKey = key;
     this.#states.delete(key);
     this.#states.set(key, state);
     const [oldest] = this.#states.keys();
     if (this.#states.size > mostStates && oldest !== undefined) this.#states.delete(oldest);
-    this.#loadShown();
+    void this.#loadShown();
     this.notify();
   }
 
@@ -121,17 +136,19 @@ export class ProjectLaneStore extends ChangeNotifier {
     this.#viewers = Math.max(0, this.#viewers - 1);
   }
 
-  markStale(isStale: (state: ProjectLaneState) => boolean = () => true): void {
-    for (const [key, state] of this.#states) {
-      if (isStale(state)) this.#states.set(key, { ...state, stale: true });
-    }
+  /** Anything may have changed. */
+  markStale(): void {
+    this.#markStale(() => true);
+    this.needsMe.markOutdated();
   }
 
   /** After a reconnect, when any change may have been missed. */
   resync(): void {
     this.missions.tryCallAgain();
+    this.#changes.forgetEchoes();
     this.markStale();
-    if (this.#viewers > 0) this.#reload(undefined);
+    this.#isTrying = false;
+    if (this.#viewers > 0) void this.#readOutdated().catch(() => this.#tryLater());
   }
 
   /** Holds the first load back, for a moment at most, until it is known which missions were open the last time. */
@@ -145,89 +162,7 @@ export class ProjectLaneStore extends ChangeNotifier {
     this.#isRecalling = false;
     if (this.#end.signal.aborted) return;
     if (opened) this.missions.restoreOpened(opened);
-    this.#loadShown();
-  }
-
-  /** Loads the next rows of a shown lane, or the first of a fold; false only when that failed. */
-  async more(lane: ProjectLaneRows): Promise<boolean> {
-    const { shown } = this;
-    const current = shown && everyLane(shown).find((one) => isSameLane(one, lane));
-    if (!current || current.loadingMore) return true;
-    if (current.opened && current.cursor === undefined) return true;
-    const { query, generation } = shown;
-    const change = (next: (lane: ProjectLaneRows) => ProjectLaneRows) =>
-      this.#update(query, (state) => withLane(state, lane, next));
-    change((rows) => ({ ...rows, loadingMore: true }));
-    this.notify();
-    return this.#page(query, async () => {
-      const page = await this.#fetchPage(shown, current);
-      // The first page of a fold continues nothing: it fits whatever was loaded meanwhile.
-      const before = current.opened ? generation : this.stateOf(query)?.generation;
-      this.#landPage(query, before, page, (state) =>
-        withLane(state, lane, (rows) => ({ ...withPage(rows, page), paged: rows.opened })),
-      );
-    }).finally(() => {
-      change((rows) => ({ ...rows, loadingMore: false }));
-      this.notify();
-    });
-  }
-
-  /** Loads the next assignees; false only when that failed. */
-  async moreGroups(): Promise<boolean> {
-    const { shown } = this;
-    if (!shown?.nextGroupCursor || shown.loadingGroups) return true;
-    const { query, generation, nextGroupCursor: groupCursor } = shown;
-    this.#update(query, (state) => ({ ...state, loadingGroups: true }));
-    this.notify();
-    return this.#page(query, async () => {
-      const { client, projectId } = this.#setup;
-      const reply = await client.getTaskLanes(projectId, { ...query, groupCursor });
-      this.#landPage(query, generation, reply, (state) => {
-        const known = new Set(state.groups.map(({ assigneeId }) => assigneeId));
-        const fresh = reply.groups.filter(({ assigneeId }) => !known.has(assigneeId));
-        return {
-          ...state,
-          groups: [...state.groups, ...fresh.map((data) => landedGroup(state, data, undefined))],
-          nextGroupCursor: reply.nextGroupCursor,
-        };
-      });
-    }).finally(() => {
-      this.#update(query, (state) => ({ ...state, loadingGroups: false }));
-      this.notify();
-    });
-  }
-
-  /** Loads the next missions; false only when that failed. */
-  async moreMissionHeads(): Promise<boolean> {
-    const { shown } = this;
-    if (!shown?.missionCursor || shown.loadingHeads) return true;
-    const { query, generation, missionCursor } = shown;
-    this.#update(query, (state) => ({ ...state, loadingHeads: true }));
-    this.notify();
-    return this.#page(query, async () => {
-      const { client, projectId } = this.#setup;
-      const { signal } = this.#end;
-      const reply = await client.getMissionBoard(projectId, { ...query, missionCursor, signal });
-      const landedState = this.#landPage(query, generation, reply, (state) => {
-        const fresh = (reply.missionLanes ?? []).filter(
-          ({ missionId }) => !missionLaneOf(state, missionId),
-        );
-        const lanes = fresh.map((head) =>
-          landedMission(undefined, head, { changed: undefined, seq: 0 }),
-        );
-        return {
-          ...state,
-          missionLanes: [...state.missionLanes, ...lanes],
-          missionCursor: reply.missionCursor,
-        };
-      });
-      if (!landedState) return;
-      this.missions.wantOpen(landedState);
-      this.missions.forgetEnded(landedState);
-    }).finally(() => {
-      this.#update(query, (state) => ({ ...state, loadingHeads: false }));
-      this.notify();
-    });
+    void this.#loadShown();
   }
 
   /** Somebody changed tasks. True when a board is loaded again for it that also tells what waits for the member. */
@@ -238,7 +173,7 @@ export class ProjectLaneStore extends ChangeNotifier {
 
   applyMissionPush(missionIds: readonly string[] = []): void {
     const { shown } = this;
-    this.markStale((state) => state.byMission && (state !== shown || this.#viewers === 0));
+    this.#markStale((state) => state.byMission && (state !== shown || this.#viewers === 0));
     if (this.#viewers === 0 || !shown || !isByMission(shown.query)) return;
     // What is on its way already may be older.
     if (shown.loading || (shown.byMission && missionIds.length === 0)) this.#reload(new Set());
@@ -252,7 +187,7 @@ export class ProjectLaneStore extends ChangeNotifier {
       .flatMap((state) => everyLane(state).flatMap(({ rows }) => rows))
       .find((row) => row.taskId === taskId)?.status;
     const { shown } = this;
-    this.markStale((state) => state !== shown);
+    this.#markStale((state) => state !== shown);
     this.#changes.applyWritten(...written);
     return before;
   }
@@ -264,14 +199,56 @@ export class ProjectLaneStore extends ChangeNotifier {
   }
 
   #leaveStale(): void {
+    if (this.#viewers === 0) this.markStale();
     const { shown } = this;
-    this.markStale((state) => state !== shown || this.#viewers === 0);
+    this.#markStale((state) => state !== shown);
   }
 
-  #loadShown(): void {
+  #markStale(isStale: (state: ProjectLaneState) => boolean): void {
+    for (const [key, state] of this.#states) {
+      if (isStale(state)) this.#states.set(key, { ...state, stale: true });
+    }
+  }
+
+  async #loadShown(): Promise<void> {
     const { shown } = this;
     if (!shown || shown.loading || this.#isRecalling) return;
-    if (!shown.loaded || shown.stale) void this.#load(shown.query, undefined);
+    if (!shown.loaded || shown.stale) await this.#load(shown.query, undefined);
+    // Boards have brought them.
+    if (this.needsMe.isOutdated) await this.needsMe.refresh();
+  }
+
+  /** Something could not be read: whatever is out of date is tried again until that succeeds. */
+  #tryLater(): void {
+    if (this.#isTrying) return;
+    this.#isTrying = true;
+    this.#setup.reads.readLater(async () => {
+      if (this.#viewers > 0 && !this.#end.signal.aborted) await this.#readOutdated();
+      this.#isTrying = false;
+    });
+  }
+
+  async #readOutdated(): Promise<void> {
+    const { shown } = this;
+    if (!shown) return;
+    const missions = shown.byMission && this.missions.readMissing(shown);
+    await Promise.all([this.#loadShown(), this.#reopenOutdated(), missions]);
+    const now = this.shown;
+    if (!now || now.loading) return;
+    const isBehind =
+      now.stale ||
+      this.needsMe.isOutdated ||
+      outdatedLanes(now).length > 0 ||
+      (now.byMission && this.missions.isBehind);
+    if (isBehind) throw now.error ?? new Error('not all could be read');
+  }
+
+  /** Loads come without the rows that were asked for by themselves. */
+  async #reopenOutdated(): Promise<void> {
+    const { shown } = this;
+    if (shown) {
+      await Promise.all(outdatedLanes(shown).map((lane) => this.pages.reopen(shown, lane)));
+    }
   }
 
   #reload(changed: ChangedTasks): void {
@@ -290,106 +267,90 @@ export class ProjectLaneStore extends ChangeNotifier {
       this.#queued.set(key, { changed: isFull ? undefined : all });
       return;
     }
-    this.#update(query, (old) => ({ ...old, loading: true }));
+    // What makes it stale from here on may be missing in the reply.
+    this.#update(query, (old) => ({ ...old, loading: true, stale: false }));
     this.notify();
     const seq = ++this.#seq;
+    this.#loads.set(key, seq);
+    let hasFailed = false;
     try {
-      const reply = await this.#fetchFirst(state);
-      if (this.#end.signal.aborted) return;
-      this.#takeRefs(reply.refs);
-      this.#land(query, reply, { changed, seq });
+      const { answer, since } = await this.#board.late.ask(this.#fetchFirst(state));
+      if (this.#end.signal.aborted || this.#loads.get(key) !== seq) return;
+      this.#land(query, answer, { changed: state.stale ? undefined : changed, seq, since });
     } catch (error) {
-      if (this.#end.signal.aborted) return;
-      this.#update(query, (old) => ({ ...old, error }));
+      if (this.#end.signal.aborted || this.#loads.get(key) !== seq) return;
+      hasFailed = true;
+      this.#update(query, (old) => ({ ...old, error, stale: true }));
+      this.#tryLater();
     }
     this.#update(query, (old) => ({ ...old, loading: false }));
     const queued = this.#queued.get(key);
     this.#queued.delete(key);
     if (queued) void this.#load(query, queued.changed);
-    this.#changes.onLoaded();
+    else if (!hasFailed && this.#viewers > 0) void this.#loadShown();
+    this.#changes.readRows([]);
     this.notify();
   }
 
-  #fetchFirst(state: ProjectLaneState): Promise<ProjectLaneScreen> {
+  /** The first page of everything, and as many assignees and missions as are shown. */
+  async #fetchFirst(state: ProjectLaneState): Promise<ProjectLaneScreen> {
     const { client, projectId } = this.#setup;
-    const { query } = state;
-    if (!isByMission(query)) return client.getTaskLanes(projectId, query);
-    const expand = this.missions.expandOf(state);
-    return client.getMissionBoard(projectId, { ...query, expand, signal: this.#end.signal });
+    const { query, groups, missionLanes } = state;
+    const { signal } = this.#end;
+    const fetch = (page: { groupCursor?: string; missionCursor?: string }) =>
+      isByMission(query)
+        ? client.getMissionBoard(projectId, {
+            ...query,
+            ...page,
+            expand: this.missions.expandOf(state),
+            signal,
+          })
+        : client.getTaskLanes(projectId, { ...query, ...page });
+    let all = await fetch({});
+    this.#takeRefs(all.refs);
+    for (;;) {
+      const { nextGroupCursor: groupCursor, missionCursor } = all;
+      const hasGroups = !groupCursor || all.groups.length >= groups.length;
+      const hasMissions = !missionCursor || (all.missionLanes ?? []).length >= missionLanes.length;
+      if (hasGroups && hasMissions) return all;
+      const page = await fetch({ groupCursor, missionCursor });
+      this.#takeRefs(page.refs);
+      all = {
+        ...all,
+        groups: [...all.groups, ...page.groups],
+        nextGroupCursor: page.nextGroupCursor,
+        missionLanes: all.missionLanes && [...all.missionLanes, ...(page.missionLanes ?? [])],
+        missionCursor: page.missionCursor,
+      };
+    }
   }
 
   #land(
     query: ProjectLaneQuery,
     reply: ProjectLaneScreen,
-    load: { changed: ChangedTasks; seq: number },
+    {
+      since,
+      ...load
+    }: { changed: ChangedTasks; seq: number; since: ChangesSince<ProjectTaskView> },
   ): void {
-    const state = this.#update(query, (old) => landed(old, reply, load));
+    const isOpen = (missionId: string) => this.missions.isOpen(missionId);
+    const state = this.#update(query, (old) =>
+      withWritten(landed(old, reply, { ...load, isOpen }), since),
+    );
     if (!state) return;
-    for (const lane of everyLane(state)) {
-      if (lane.opened && lane.outdated) void this.#reopen(state, lane);
+    if (state === this.shown) {
+      void this.#reopenOutdated();
+      // Loads come without the rows that were asked for by themselves.
+      const isPaged = taskLanes(state).some(({ paged }) => paged);
+      if (load.changed && isPaged) this.#changes.readRows(load.changed);
     }
     if (query.view === 'board') {
-      if (reply.missionLanes || reply.needsMe) this.needsMe.land(state.needsMe);
+      if (reply.missionLanes || reply.needsMe) this.needsMe.land(state.needsMe, load.seq);
       if (reply.waitingMe !== undefined) {
         this.#setup.onMine(reply.needsMeCount ?? 0, reply.waitingMe);
       }
     }
-    this.missions.onLanded(state, load.seq);
-  }
-
-  /** What a further page adds to a state, unless that was loaded anew meanwhile. */
-  #landPage(
-    query: ProjectLaneQuery,
-    generation: number | undefined,
-    { refs }: Pick<ProjectLaneScreen, 'refs'>,
-    add: (state: ProjectLaneState) => ProjectLaneState,
-  ): ProjectLaneState | undefined {
-    if (this.#end.signal.aborted) return undefined;
-    this.#takeRefs(refs);
-    if (this.stateOf(query)?.generation !== generation) return undefined;
-    return this.#update(query, add);
-  }
-
-  /** Reads an open fold again, as far as it was loaded. */
-  async #reopen(state: ProjectLaneState, fold: ProjectLaneRows): Promise<void> {
-    const { query, generation } = state;
-    const limit = Math.min(mostReopened, Math.max(LaneLimits.firstOfFold, fold.rows.length));
-    const page = await this.#fetchPage(state, { ...fold, cursor: undefined }, limit).catch(
-      // The next load tries again.
-      () => undefined,
-    );
-    if (!page) return;
-    const fresh = { rows: page.rows, cursor: page.nextCursor, outdated: false };
-    this.#landPage(query, generation, page, (now) =>
-      withLane(now, fold, (lane) => ({ ...lane, ...fresh })),
-    );
-    this.notify();
-  }
-
-  #fetchPage(
-    { byMission }: ProjectLaneState,
-    lane: ProjectLaneRows,
-    limit = lane.opened ? LaneLimits.pageOf(lane.key) : LaneLimits.firstOfFold,
-  ) {
-    const { client, projectId } = this.#setup;
-    const { signal } = this.#end;
-    const { key, assignee, missionId, cursor } = lane;
-    const page = { lane: key, cursor, limit, signal };
-    if (missionId !== undefined) return client.pageMissionLane({ projectId, missionId, ...page });
-    const isOther = byMission && assignee === undefined && key !== 'needsMe';
-    if (isOther) return client.pageOtherLane(projectId, page);
-    return client.pageProjectTasks(projectId, { ...page, assignee });
-  }
-
-  /** False only when the page failed. With a cursor that the server has forgotten, all is loaded again. */
-  async #page(query: ProjectLaneQuery, load: () => Promise<void>): Promise<boolean> {
-    try {
-      await load();
-    } catch (error) {
-      if (!isInvalidCursor(error)) return false;
-      void this.#load(query, undefined);
-    }
-    return true;
+    if (state.byMission) this.missions.onLanded(state, load.seq);
   }
 
   #update(
@@ -408,6 +369,10 @@ export class ProjectLaneStore extends ChangeNotifier {
     for (const [id, name] of missions) this.#missionNames.set(id, name);
     if (people.size > 0) this.#setup.rememberPeople(people);
   }
+}
+
+function outdatedLanes(state: ProjectLaneState): readonly ProjectLaneRows[] {
+  return taskLanes(state).filter(({ opened, outdated }) => opened && outdated);
 }
 
 function keyOf({ view, status, alert = false, by }: ProjectLaneQuery): string {

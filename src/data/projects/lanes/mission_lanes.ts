@@ -5,8 +5,9 @@ import type {
   ProjectMissionLaneHead,
 } from '../../../protocol/project_lane';
 import type { LaneBoard } from './lane_board';
-import { landedMission, withMissionLanes } from './lane_landing';
-import { missionLaneOf, type ProjectLaneState } from './lane_state';
+import { withWritten } from './lane_changes';
+import { landedMission, toldIn, withMissionLanes } from './lane_landing';
+import { missionLaneOf, type ProjectLaneState, withoutTasks, withTaskLanes } from './lane_state';
 
 interface LaneFetch {
   readonly seq: number;
@@ -95,6 +96,19 @@ export class MissionLanes {
 
   hasFailed(missionId: string): boolean {
     return this.#failed.has(missionId);
+  }
+
+  /** Open missions whose tasks could not be read. */
+  get #missing(): readonly string[] {
+    return [...this.#failed].filter((id) => this.isOpen(id));
+  }
+
+  get isBehind(): boolean {
+    return this.#missing.length > 0;
+  }
+
+  async readMissing(state: ProjectLaneState): Promise<void> {
+    await Promise.all(this.#missing.map((id) => this.#fetchLanes(state, id)));
   }
 
   /** After a reconnect the server may be a newer one. */
@@ -191,7 +205,7 @@ export class MissionLanes {
         this.#landHeads(now, ids, reply);
       }
     } catch {
-      // The next change or load brings them.
+      if (!signal.aborted) this.#board.reload(noChanges);
     } finally {
       if (this.#headsRequest === running) this.#headsRequest = undefined;
     }
@@ -236,19 +250,25 @@ export class MissionLanes {
     if (this.#failed.delete(missionId)) this.#board.notify();
     const signal = AbortSignal.any([this.#board.closed, fetch.request.signal]);
     try {
-      const lanes = await this.#lanesOf(missionId, signal);
+      const { answer: lanes, since } = await this.#board.late.ask(this.#lanesOf(missionId, signal));
       if (signal.aborted) return;
-      this.#board.update(query, (state) => ({
-        ...state,
-        missionLanes: state.missionLanes.map((mission) =>
+      const told = toldIn(lanes);
+      this.#board.update(query, (state) => {
+        const missionLanes = state.missionLanes.map((mission) =>
           mission.head.missionId === missionId && mission.seq <= seq
             ? withMissionLanes(mission, lanes, { changed: noChanges, seq })
             : mission,
-        ),
-      }));
+        );
+        // Some may have come from another mission meanwhile.
+        const others = withTaskLanes({ ...state, missionLanes }, (lane) =>
+          lane.missionId === missionId ? lane : withoutTasks(lane, told),
+        );
+        return withWritten(others, since);
+      });
     } catch {
       if (signal.aborted) return;
       this.#failed.add(missionId);
+      this.#board.tryLater();
     } finally {
       if (this.#fetches.get(missionId) === fetch) this.#fetches.delete(missionId);
     }

@@ -4,11 +4,12 @@ import {
   withDerivedOf,
 } from '../../../protocol/project_task';
 import { isInvalidCursor, type LaneBoard } from './lane_board';
-import { type ChangedTasks, withTail } from './lane_landing';
+import { needsMeLane } from './lane_landing';
 import { replaced } from './lane_order';
 import { laneRows, type ProjectLaneRows, withPage } from './lane_state';
 
 const pageLength = 10;
+const mostRefreshed = 200;
 
 /**
  * The tasks that wait for the member. Boards bring them; in the views that come without, this list follows the changes
@@ -21,6 +22,10 @@ export class NeedsMeRows {
   /** Undefined until a board has told of them. */
   #rows: ProjectLaneRows | undefined;
   #refreshing: AbortController | undefined;
+  /** The number of the request whose answer is shown, of the last one, and of the last change that may lack there. */
+  #shownSeq = 0;
+  #askedSeq = 0;
+  #changedSeq = 0;
 
   constructor(board: LaneBoard) {
     this.#board = board;
@@ -30,13 +35,20 @@ export class NeedsMeRows {
     return this.#rows;
   }
 
-  /** A board has come, with or without such tasks. */
-  land(rows: ProjectLaneRows | undefined): void {
+  /** A board has come, with or without such tasks; it was asked for under this number. */
+  land(rows: ProjectLaneRows | undefined, seq: number): void {
+    if (seq < this.#askedSeq) return;
     this.#refreshing?.abort();
+    this.#shownSeq = seq;
     this.#rows = rows ?? laneRows({ key: 'needsMe' });
+    // A board brings the first page only.
+    if (rows?.paged) void this.refresh();
   }
 
-  has(taskIds: readonly string[]): boolean {
+  /** Whether one of these tasks is in the list, or may be in the next. */
+  mayHold(taskIds: readonly string[]): boolean {
+    const { shown } = this.#board;
+    if (shown?.loading || this.#askedSeq > this.#shownSeq) return true;
     return this.#rows?.rows.some(({ taskId }) => taskIds.includes(taskId)) ?? false;
   }
 
@@ -44,50 +56,71 @@ export class NeedsMeRows {
     this.#rows = patchedNeedsMe(this.#rows, task, { derive: true });
   }
 
-  async refresh(changed?: ChangedTasks): Promise<void> {
-    const { client, projectId, closed } = this.#board;
+  /** Something may have changed. */
+  markOutdated(): void {
+    this.#changedSeq = this.#board.nextSeq();
+  }
+
+  get isOutdated(): boolean {
+    return this.#rows !== undefined && this.#changedSeq > this.#shownSeq;
+  }
+
+  /** Reads the list again as far as it was loaded. */
+  async refresh(): Promise<void> {
+    this.markOutdated();
+    const { client, projectId, closed, late } = this.#board;
     if (!this.#rows || closed.aborted) return;
     this.#refreshing?.abort();
     const request = new AbortController();
     this.#refreshing = request;
     const signal = AbortSignal.any([closed, request.signal]);
+    const limit = Math.min(mostRefreshed, Math.max(pageLength, this.#rows.rows.length));
+    const seq = this.#board.nextSeq();
+    this.#askedSeq = seq;
     try {
-      const page = await client.pageProjectTasks(projectId, {
-        lane: 'needsMe',
-        limit: pageLength,
-        signal,
-      });
+      const { answer: page, since } = await late.ask(
+        client.pageProjectTasks(projectId, { lane: 'needsMe', limit, signal }),
+      );
       if (signal.aborted) return;
       this.#board.takeRefs(page.refs);
-      const fresh = laneRows({ key: 'needsMe', rows: page.rows, cursor: page.nextCursor });
-      this.#rows = withTail(fresh, this.#rows, changed);
-      this.#board.notify();
+      this.#shownSeq = seq;
+      const written = [...since.ids].flatMap((id) => since.rowOf(id, undefined) ?? []);
+      this.#change(({ paged }) =>
+        written.reduce((lane, task) => patchedNeedsMe(lane, task, { derive: true }), {
+          ...needsMeLane(page),
+          paged,
+        }),
+      );
     } catch {
-      // The list stays as it was until the next change.
+      if (!signal.aborted) this.#board.tryLater();
     }
   }
 
   /** Loads the next page; false only when that failed. */
   async more(): Promise<boolean> {
-    const { client, projectId, closed } = this.#board;
+    const { client, projectId, closed, late } = this.#board;
     const { rows } = this;
     if (!rows?.cursor || rows.loadingMore || closed.aborted) return true;
     this.#change((lane) => ({ ...lane, loadingMore: true }));
     const before = this.rows?.rows;
     try {
-      const page = await client.pageProjectTasks(projectId, {
-        lane: 'needsMe',
-        cursor: rows.cursor,
-        limit: pageLength,
-        signal: closed,
-      });
+      const { cursor } = rows;
+      const { answer, since } = await late.ask(
+        client.pageProjectTasks(projectId, {
+          lane: 'needsMe',
+          cursor,
+          limit: pageLength,
+          signal: closed,
+        }),
+      );
       if (closed.aborted) return true;
-      this.#board.takeRefs(page.refs);
+      this.#board.takeRefs(answer.refs);
+      const page = { ...answer, rows: answer.rows.filter(({ taskId }) => !since.has(taskId)) };
       // Else the list was loaded again meanwhile, and its next page begins elsewhere.
-      if (this.rows?.cursor !== rows.cursor) return true;
+      if (this.rows?.cursor !== cursor) return true;
       const known = new Set(before?.map(({ taskId }) => taskId));
       for (const { taskId } of page.rows) if (!known.has(taskId)) this.pagedIds.add(taskId);
-      this.#change((lane) => ({ ...withPage(lane, page), paged: true }));
+      this.#change((lane) => withPage(lane, page));
       return true;
     } catch (error) {
       if (closed.aborted) return true;

@@ -25,7 +25,8 @@ export function GroupHead({
   unfolded: boolean;
   /** A line stands above it. */
   divided: boolean;
-  onToggle: () => void;
+  /** Absent where the tasks that have ended are the ones looked for. */
+  onToggle?: () => void;
 }) {
   const { id = '', name = '未指派', isAgent = false } = assignee ?? {};
   const alertCount = assignee ? counts.alert : 0;
@@ -56,7 +57,7 @@ export function GroupHead({
         </span>
         <span className={styles.load}>{load}</span>
       </h3>
-      {ended && (
+      {ended && onToggle && (
         <div className={styles.fold}>
           <FoldButton
             label={ended}

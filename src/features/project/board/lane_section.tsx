@@ -51,7 +51,7 @@ export function LaneMore({
     <ProjectLaneMore
       label={ProjectBoardStage.moreTextOf(lane, total)}
       busy={lane.loadingMore}
-      onMore={() => lanes.more(lane)}
+      onMore={() => lanes.pages.more(lane)}
       data-testid={`task-more-${lane.key}`}
     />
   );

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { useIsShown } from '../../../core/use_is_shown';
-import type { ProjectLaneGroup } from '../../../data/projects/lanes/lane_state';
+import type { ProjectLaneGroup, ProjectLaneRows } from '../../../data/projects/lanes/lane_state';
 import type { ProjectLaneStore } from '../../../data/projects/lanes/lane_store';
 import { ArriveFade } from '../../../motion/arrive_fade';
+import { ofStatus } from '../../../protocol/project_task_counts';
 import {
   ProjectLaneLoadingRow,
   ProjectLaneMore,
@@ -27,7 +28,8 @@ export function ProjectTaskGroupView({
   const folds = useGroupFolds(lanes);
   const order = state.groups.flatMap((group) => {
     const id = keyOf(group);
-    const ended = folds.isOpen(group) ? [...rowKeys(group.terminal), `~ended:${id}`] : [];
+    const { terminal } = group;
+    const ended = terminal && folds.isOpen(group) ? [...rowKeys(terminal), `~ended:${id}`] : [];
     return [`~${id}`, ...rowKeys(group.open), `~more:${id}`, ...ended];
   });
   return (
@@ -39,7 +41,7 @@ export function ProjectTaskGroupView({
     >
       {state.groups.map((group, i) => {
         const { open, terminal, assigneeId } = group;
-        const { todo, queued, inProgress, done, cancelled } = group.counts;
+        const { done, cancelled } = group.counts;
         const id = keyOf(group);
         const isOpen = folds.isOpen(group);
         return (
@@ -50,14 +52,14 @@ export function ProjectTaskGroupView({
                 counts={group.counts}
                 unfolded={isOpen}
                 divided={i > 0}
-                onToggle={() => void folds.toggle(group)}
+                onToggle={terminal && (() => void folds.toggle(group, terminal))}
               />
             </div>
             <LaneRows lane={open} env={env} showAssignee={false} onOpen={onOpen} />
             <div data-row={`~more:${id}`}>
-              <LaneMore lane={open} total={todo + queued + inProgress} lanes={lanes} />
+              <LaneMore lane={open} total={totalOf(group)} lanes={lanes} />
             </div>
-            {isOpen && (
+            {terminal && isOpen && (
               <>
                 <LaneRows lane={terminal} env={env} showAssignee={false} onOpen={onOpen} />
                 <div data-row={`~ended:${id}`}>
@@ -79,7 +81,7 @@ export function ProjectTaskGroupView({
           <ProjectLaneMore
             label="展开更多"
             busy={state.loadingGroups}
-            onMore={() => lanes.moreGroups()}
+            onMore={() => lanes.pages.moreGroups()}
             data-testid="task-more-groups"
           />
         </div>
@@ -93,6 +95,11 @@ function keyOf({ assigneeId = '' }: ProjectLaneGroup): string {
   return assigneeId;
 }
 
+function totalOf({ open: { key }, counts }: ProjectLaneGroup): number {
+  if (key === 'alert') return counts.alert;
+  return key === 'open' ? counts.todo + counts.queued + counts.inProgress : ofStatus(counts, key);
+}
+
 /** The groups whose ended tasks are shown. They are loaded when the member first unfolds them. */
 function useGroupFolds(lanes: ProjectLaneStore) {
   const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set());
@@ -104,10 +111,10 @@ function useGroupFolds(lanes: ProjectLaneStore) {
       const others = [...old].filter((id) => id !== keyOf(group));
       return new Set(open ? [...others, keyOf(group)] : others);
     });
-  const toggle = async (group: ProjectLaneGroup) => {
+  const toggle = async (group: ProjectLaneGroup, ended: ProjectLaneRows) => {
     const opens = !isOpen(group);
     set(group, opens);
-    if (!opens || group.terminal.opened || (await lanes.more(group.terminal)) || !isShown()) return;
+    if (!opens || ended.opened || (await lanes.pages.more(ended)) || !isShown()) return;
     set(group, false);
     reportFail();
   };

@@ -15,7 +15,7 @@ export function useCancelledFold(lanes: ProjectLaneStore, state: ProjectLaneStat
   const toggle = async () => {
     setUnfolded(!open);
     if (open || !lane || lane.opened) return;
-    if ((await lanes.more(lane)) || !isShown()) return;
+    if ((await lanes.pages.more(lane)) || !isShown()) return;
     setUnfolded(false);
     reportFail();
   };

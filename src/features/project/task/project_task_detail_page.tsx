@@ -10,6 +10,7 @@ import type { ProjectTaskToOpen } from '../project_opener';
 import { ProjectTaskFoot } from './act/task_foot';
 import { useTaskActions } from './act/use_task_actions';
 import styles from './project_task_detail_page.module.css';
+import { TaskContentEditor } from './task_content_place';
 import { TaskSections } from './task_sections';
 import { TaskSkeleton } from './task_skeleton';
 import { useContentEdit } from './use_content_edit';
@@ -19,12 +20,13 @@ import { useTaskController } from './use_task_controller';
 /** One task with everything that belongs to it. */
 export function ProjectTaskDetailPage({ projectId, taskId, fromChat = false }: ProjectTaskToOpen) {
   const controller = useTaskController(projectId, taskId);
-  useLeaveWhenGone(controller, { fromChat });
   const actions = useTaskActions(controller);
   const page = useRef<HTMLDivElement>(null);
   const backButton = () =>
     page.current?.querySelector('[data-testid="contacts-nav-back"]') ?? page.current;
   const editing = useContentEdit(controller, actions, backButton);
+  // What the member is writing can at least be copied.
+  useLeaveWhenGone(controller, { fromChat: fromChat && !editing.edit });
   const snapshot = useValue(controller.snapshot);
   const failed = useValue(controller.failed);
   const task = snapshot?.task;
@@ -35,13 +37,16 @@ export function ProjectTaskDetailPage({ projectId, taskId, fromChat = false }: P
         <div className={styles.body}>
           <ContactsNavScaffold title="任务详情" titleAlways grouped banner={<PageBanner />}>
             {isMissing ? (
-              <ContactsStateZone
-                failed
-                icon={<KelvoLineIcon kind="alert" size={24} />}
-                title={snapshot ? goneText : '没能载入任务'}
-                top={88}
-                onRetry={snapshot ? undefined : () => controller.refresh()}
-              />
+              <>
+                <ContactsStateZone
+                  failed
+                  icon={<KelvoLineIcon kind="alert" size={24} />}
+                  title={snapshot ? goneText : '没能载入任务'}
+                  top={88}
+                  onRetry={snapshot ? undefined : () => controller.refresh()}
+                />
+                <TaskContentEditor controller={controller} editing={editing} />
+              </>
             ) : (
               <SkeletonSwap loading={!task} skeleton={<TaskSkeleton />}>
                 {task && (

@@ -26,8 +26,7 @@ export function TaskContentPlace({
   editing,
   task,
 }: ContentProps & { task: ProjectTaskView }) {
-  const { edit, begin, save, cancel } = editing;
-  const isSaving = useValue(controller.busy) !== undefined;
+  const { edit, begin } = editing;
   const { taskId, content } = task;
   const editedLine = editedLineOf(task, useWorkClock().nowMs());
   const shows = edit
@@ -37,12 +36,7 @@ export function TaskContentPlace({
     <TaskPlace shows={shows}>
       {() =>
         edit ? (
-          <ProjectContentEditSection
-            edit={edit}
-            isSaving={isSaving}
-            onCancel={(button) => void cancel(button)}
-            onSave={() => void save()}
-          />
+          <TaskContentEditor controller={controller} editing={editing} />
         ) : (
           <ProjectContentSection
             taskId={taskId}
@@ -53,6 +47,21 @@ export function TaskContentPlace({
         )
       }
     </TaskPlace>
+  );
+}
+
+/** The text while the member changes it; it outlives the task. */
+export function TaskContentEditor({ controller, editing: { edit, save, cancel } }: ContentProps) {
+  const isSaving = useValue(controller.busy) !== undefined;
+  return (
+    edit && (
+      <ProjectContentEditSection
+        edit={edit}
+        isSaving={isSaving}
+        onCancel={(button) => void cancel(button)}
+        onSave={() => void save()}
+      />
+    )
   );
 }
 

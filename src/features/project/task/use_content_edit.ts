@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ValueNotifier } from '../../../core/notifier';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
@@ -51,6 +51,13 @@ export function useContentEdit(
     show(undefined);
     page?.pop();
   };
+  const state = useValue(controller.snapshot);
+  const isGone = state !== undefined && state.task === undefined;
+  useEffect(() => {
+    // Too late for good, as after a start.
+    const message = '任务已不在，写好的内容可以复制出来';
+    if (isGone) edit?.rejected({ reason: 'started', message, task: undefined });
+  }, [edit, isGone]);
   usePopGuard(!useValue(edit?.dirty ?? clean), () => void leave());
 
   return {

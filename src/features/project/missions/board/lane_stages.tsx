@@ -117,7 +117,7 @@ function Stage({
           <ProjectLaneMore
             label={ProjectBoardStage.moreText(LaneLimits.moreOf(lane.key, count, tasks.length))}
             busy={lane.loadingMore}
-            onMore={() => env.lanes.more(lane)}
+            onMore={() => env.lanes.pages.more(lane)}
             data-testid={`lane-more:${stageKey}`}
           />
         )}
@@ -183,7 +183,7 @@ function Folded({
   const unfold = async () => {
     onTap();
     if (tasks.length > 0 || !lane) return;
-    if (!(await lanes.more(lane)) && isShown()) reportFail();
+    if (!(await lanes.pages.more(lane)) && isShown()) reportFail();
   };
   return (
     <Pressable

@@ -80,7 +80,7 @@ export function ProjectMissionBoard({
         <ProjectLaneMore
           label={`展开更多 ${LaneLimits.moreOf('open', activeCount, missionLanes.length)} 场`}
           busy={loadingHeads}
-          onMore={() => lanes.moreMissionHeads()}
+          onMore={() => lanes.pages.moreMissionHeads()}
           data-testid="lane-more-heads"
         />
       )}

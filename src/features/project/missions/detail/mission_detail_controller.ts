@@ -1,5 +1,11 @@
 import { Answers } from '../../../../core/answers';
-import { type Listenable, type Unsubscribe, ValueNotifier } from '../../../../core/notifier';
+import { KelvoApiError } from '../../../../core/kelvo_api_error';
+import {
+  Emitter,
+  type Listenable,
+  type Unsubscribe,
+  ValueNotifier,
+} from '../../../../core/notifier';
 import type { ProjectRepository } from '../../../../data/projects/project_repository';
 import type { MissionDetail, MissionEtaView } from '../../../../protocol/mission';
 import type { ProjectHome } from '../../../../protocol/project';
@@ -27,8 +33,10 @@ export class MissionDetailController {
   readonly memberId: string;
   readonly repository: ProjectRepository;
   readonly detail = new ValueNotifier<MissionDetail | undefined>(undefined);
-  /** The last attempt to load the mission failed: what is known of it may be no longer true, or no longer allowed. */
+  /** There is nothing to show: the mission could not be loaded, or the member may not see it any more. */
   readonly failed = new ValueNotifier(false);
+  /** What is shown could not be read again. */
+  readonly refreshFailed = new Emitter();
   readonly home = new ValueNotifier<ProjectHome | undefined>(undefined);
   readonly eta: MissionEta;
   readonly loadingMore = new ValueNotifier(false);
@@ -60,9 +68,7 @@ export class MissionDetailController {
     const stops = [
       this.repository.watchMission(projectId, missionId, {
         onValue: (detail) => this.#onDetail(detail),
-        onError: () => {
-          this.failed.value = true;
-        },
+        onError: (error) => this.#onError(error),
       }),
       this.repository.watchHome(projectId, {
         onValue: (home) => {
@@ -91,9 +97,16 @@ export class MissionDetailController {
 
   dispose(): void {
     this.#disposed = true;
+    this.refreshFailed.dispose();
     this.eta.dispose();
     this.personOf.dispose();
     this.ownsAgent.dispose();
+  }
+
+  #onError(error: unknown): void {
+    const isGone = error instanceof KelvoApiError && [403, 404].includes(error.status);
+    if (isGone || !this.detail.value) this.failed.value = true;
+    else this.refreshFailed.emit();
   }
 
   #onDetail(detail: MissionDetail): void {

@@ -1,6 +1,8 @@
+import { useEffect } from 'react';
 import { useValue } from '../../../../core/use_value';
 import { SkeletonSwap } from '../../../../motion/skeleton';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
+import { useToast } from '../../../../widgets/overlays/overlay_context';
 import { ContactsNavScaffold } from '../../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../../widgets/pages/contacts_state_zone';
 import { PageBanner } from '../../../../widgets/pages/page_banner';
@@ -17,6 +19,14 @@ export function ProjectMissionDetailPage({ projectId, missionId }: ProjectMissio
   const acts = useMissionActs(controller);
   const detail = useValue(controller.detail);
   const failed = useValue(controller.failed);
+  const toast = useToast();
+  useEffect(
+    () =>
+      controller.refreshFailed.listen(() =>
+        toast.show('alert', 'Mission 没能刷新，当前显示的是上次载入的内容', { failed: true }),
+      ),
+    [controller, toast],
+  );
   return (
     <WorkClockContext value={useOwnWorkClock()}>
       <ContactsNavScaffold title="Mission 详情" titleAlways grouped banner={<PageBanner />}>
