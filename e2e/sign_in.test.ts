@@ -155,3 +155,10 @@ test('a sign-out counts in every tab, and none of them ends the sign-in that fol
   await page.reload();
   await chats(page).first().waitFor();
 });
+
+test('an address that is not secure says what it cannot do', async () => {
+  const prepare = (page: Page) =>
+    page.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }));
+  const page = await app.open({ account: false, reducedMotion: true, prepare });
+  await page.getByText(/^这个地址不是 https/).waitFor();
+});

@@ -16,7 +16,12 @@ async function openTask(page: Page, { projectId, taskId }: Task): Promise<void> 
   await page.getByRole('button', { name: /^项目/ }).tap();
   await page.getByTestId(`project-row-${projectId}`).tap();
   await page.getByTestId('task-toolbar').getByTestId('task-seg-list').tap();
-  await page.getByTestId(`row:${taskId}`).tap();
+  const rows = page.getByTestId(/^row:/);
+  const row = page.getByTestId(`row:${taskId}`);
+  await rows.first().waitFor();
+  // A row is made when it comes near the screen.
+  while ((await row.count()) === 0) await rows.last().scrollIntoViewIfNeeded();
+  await row.tap();
   await page.getByText('任务详情').waitFor();
 }
 

@@ -55,13 +55,17 @@ test('a group unfolds what its assignee has done', async () => {
   const rows = group.getByTestId(/^row:/);
   await rows.first().waitFor();
   const open = await rows.count();
+  const done = [...app.server.world.tasks.values()].filter(
+    ({ projectId, assigneeId, status }) =>
+      projectId === 'proj_member' && assigneeId === 'agent_aqi' && status === 'done',
+  ).length;
   const fold = group.getByRole('button', { name: /^已完成/ });
   app.server.faults.fail('/api/projects/:projectId/tasks/page', 500, {}, 1);
   await fold.tap();
   await page.getByText('没有取到更多任务，请检查网络后重试').waitFor();
   expect(await fold.getAttribute('aria-expanded')).toBe('false');
   await fold.tap();
-  await expect.poll(() => rows.count()).toBe(open + 3);
+  await expect.poll(() => rows.count()).toBe(open + done);
   await fold.tap();
   await expect.poll(() => rows.count()).toBe(open);
 });
@@ -70,14 +74,14 @@ test('what others do shows at once, and nothing moves under the eyes of the read
   const other = await TestMember.signIn(app.server, 'demo2');
   const page = await app.open();
   await openTasks(page);
-  await filterBy(page, 'queued');
-  const queued = page.getByTestId('task-stage-queued').getByTestId(/^card:/);
-  await queued.nth(5).evaluate((card) => card.scrollIntoView({ block: 'center' }));
+  await filterBy(page, 'todo');
+  const cards = page.getByTestId('task-stage-todo').getByTestId(/^card:/);
+  await cards.nth(5).evaluate((card) => card.scrollIntoView({ block: 'center' }));
   await page.waitForTimeout(300);
-  const read = await queued.nth(5).getAttribute('data-testid');
+  const read = await cards.nth(5).getAttribute('data-testid');
   const before = await topOf(page.getByTestId(read ?? ''));
 
-  const first = (await queued.first().getAttribute('data-testid'))?.replace('card:', '');
+  const first = (await cards.first().getAttribute('data-testid'))?.replace('card:', '');
   await other.call('PATCH', `/api/tasks/${first}`, { action: 'cancel' });
   await page.getByTestId(`card:${first}`).waitFor({ state: 'detached' });
   await page.waitForTimeout(300);

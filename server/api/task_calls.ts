@@ -119,8 +119,11 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
   function act(task: Task, action: string, body: Body, member: User): void {
     if (action === 'cancel') {
       const waiting = downstreamOf(world, task).filter(isOpen);
+      // They go first: else they would begin now that nothing holds them up.
+      if (body.downstream === 'cancel') {
+        for (const one of waiting) cancel(world, one, member, task.taskId);
+      }
       cancel(world, task, member);
-      if (body.downstream === 'cancel') for (const one of waiting) cancel(world, one, member);
     } else if (action === 'reopen') {
       if (isOpen(task)) throw stateChanged('任务还没有结束');
       task.status = 'todo';
@@ -154,6 +157,7 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
         task.wantedResources = undefined;
       } else task.heldResources = undefined;
       tellTask(world, task, member.id, 'edited', { changedFields: 'blockedBy' });
+      enqueue(world, task, member);
       return taskDetail(world, task, member.id);
     });
   }

@@ -2,7 +2,7 @@ import type { Random } from '../core/random';
 import { askAround } from '../projects/coordination';
 import type { Task } from '../projects/records';
 import { complete, enqueue, startNext } from '../projects/task_changes';
-import { needs, taskSession } from '../projects/task_rules';
+import { blockersOf, needs, taskSession } from '../projects/task_rules';
 import { TASK_SUMMARIES, WORK_STEPS } from '../seed/texts/project_plans';
 import { questionAbout } from '../seed/texts/task_questions';
 import { agentPresence } from '../world/presence';
@@ -79,7 +79,9 @@ export class ProjectLife {
   }
 
   private beginAnother(): void {
-    const waiting = [...this.world.tasks.values()].filter((task) => task.status === 'todo');
+    const waiting = [...this.world.tasks.values()].filter(
+      (task) => task.status === 'todo' && blockersOf(this.world, task).length === 0,
+    );
     if (waiting.length === 0) return;
     const task = this.random.pick(waiting);
     task.assigneeId ??= this.random.pick(['agent_aqi', 'agent_xiaoman', 'agent_zhangfang']);

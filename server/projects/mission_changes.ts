@@ -17,7 +17,8 @@ export function tellMission(world: World, mission: Mission): void {
 export function cancelMission(world: World, mission: Mission, by: User): void {
   mission.status = 'cancelled';
   mission.completedAt = Date.now();
-  for (const task of tasksOfMission(world, mission.missionId)) {
+  // The last go first: else they would begin now that nothing holds them up.
+  for (const task of tasksOfMission(world, mission.missionId).toReversed()) {
     if (isOpen(task)) cancel(world, task, by);
   }
   tellMission(world, mission);
@@ -44,7 +45,7 @@ export function summaryOf(world: World, { missionId }: Mission): string {
   const tasks = tasksOfMission(world, missionId);
   const done = tasks.filter(({ status }) => status === 'done');
   const left = tasks.length - done.length;
-  const count = `${done.length} 个任务都已交付${left > 0 ? `，另有 ${left} 个取消` : ''}：`;
-  const titles = done.map(({ title }) => `- ${title}`).join('\n');
-  return `${count}\n\n${titles}\n\n产出和讨论都留在项目里，有遗漏直接在群里说。`;
+  const count = `${done.length} 个任务都已交付${left > 0 ? `，另有 ${left} 个取消` : ''}`;
+  const titles = done.map(({ title }) => title).join('、');
+  return `${count}：${titles}。\n\n产出和讨论都留在项目里，有遗漏直接在群里说。`;
 }

@@ -33,12 +33,19 @@ export const newTask = (world: World, given: NewTask): Task => {
   return task;
 };
 
-/** Puts an agent's task into its queue; it begins at once when it is free. People choose for themselves. */
+/**
+ * Puts an agent's task into its queue, unless it waits for another; it begins at once when the agent is free. People
+ * choose for themselves.
+ */
 export function enqueue(world: World, task: Task, by: User): void {
   if (!task.assigneeId || !world.agents.has(task.assigneeId) || task.status !== 'todo') return;
+  if (blockersOf(world, task).length > 0) return;
+  const before = tasksOf(world, task.projectId).filter(
+    (one) => one.assigneeId === task.assigneeId && ['queued', 'in_progress'].includes(one.status),
+  );
   task.status = 'queued';
   task.queueOrder = Date.now();
-  tellTask(world, task, by.id, 'queued', { queuePosition: 1 });
+  tellTask(world, task, by.id, 'queued', { queuePosition: before.length || undefined });
   startNext(world, task.projectId, task.assigneeId);
 }
 
@@ -122,7 +129,7 @@ export function complete(world: World, task: Task, by: User, summary: string): v
   if (task.holdAfterDone && downstreamOf(world, task).some(isOpen)) {
     task.heldSince = Date.now();
     tellTask(world, task, by.id, 'held');
-  } else moveOn(world, task);
+  } else moveOn(world, task, by);
 }
 
 export function release(world: World, task: Task, by: User, note?: string): string[] {
@@ -132,21 +139,22 @@ export function release(world: World, task: Task, by: User, note?: string): stri
   task.holdRelease = { at, byId: by.id, note, heldMs, reworkTaskIds: [], auto: false };
   task.heldSince = undefined;
   tellTask(world, task, by.id, 'released', { note, durationMs: heldMs });
-  moveOn(world, task);
+  moveOn(world, task, by);
   return downstreamOf(world, task).map((one) => one.taskId);
 }
 
-export function cancel(world: World, task: Task, by: User): void {
+/** `causeTaskId`: the task whose end takes this one along. */
+export function cancel(world: World, task: Task, by: User, causeTaskId?: string): void {
   if (!isOpen(task)) throw stateChanged('任务已经结束');
   pause(task);
   task.status = 'cancelled';
   task.question = undefined;
-  tellTask(world, task, by.id, 'cancelled');
-  moveOn(world, task);
+  tellTask(world, task, by.id, 'cancelled', { causeTaskId });
+  moveOn(world, task, by);
 }
 
 /** The assignee takes the next task, and tasks that waited for this one may begin. */
-function moveOn(world: World, task: Task): void {
-  const free = [task, ...downstreamOf(world, task)].flatMap((one) => one.assigneeId ?? []);
-  for (const assigneeId of new Set(free)) startNext(world, task.projectId, assigneeId);
+function moveOn(world: World, task: Task, by: User): void {
+  for (const next of downstreamOf(world, task)) enqueue(world, next, by);
+  if (task.assigneeId) startNext(world, task.projectId, task.assigneeId);
 }

@@ -13,6 +13,7 @@ import {
   tasksOf,
   workedMs,
 } from './task_rules';
+import { timeLedgerOf } from './time_ledger';
 
 const LISTED_DEPS = 5;
 
@@ -116,16 +117,7 @@ export function taskDetail(world: World, task: Task, viewerId: string) {
     })),
     reworksTotal: reworks.length,
     usage: working > 0 ? usageFor(working) : undefined,
-    timeLedger: {
-      rows: {
-        queued: Math.max(0, (task.startedAt ?? now) - task.createdAt),
-        working,
-        input: task.question ? now - task.question.since : 0,
-      },
-      totalMs: (task.doneAt ?? now) - task.createdAt,
-      at: now,
-      live: task.workingSince === undefined ? undefined : 'working',
-    },
+    timeLedger: timeLedgerOf(task, now),
     people: peopleRefs(world, people),
   };
 }

@@ -18,8 +18,9 @@ it('patches a mission card so that it ends up as the server has it', async () =>
   const mission = [...server.world.missions.values()].find((one) => one.status === 'active');
   const card = `/api/messages/${mission?.cardMessageId}/card`;
   const before = await demo.get<{ cardPayload: Json; version: number }>(card);
-  const task = [...server.world.tasks.values()].find(
-    (one) => one.missionId === mission?.missionId && one.status === 'queued',
+  // Nothing waits for the last one, and would change with it.
+  const task = [...server.world.tasks.values()].findLast(
+    (one) => one.missionId === mission?.missionId && one.status === 'todo',
   );
   await demo.call('PATCH', `/api/tasks/${task?.taskId}`, { action: 'cancel' });
 

@@ -1,6 +1,7 @@
 import { Random } from '../core/random';
 import { summaryOf } from '../projects/mission_changes';
 import type { Mission, Project, Task, TaskStatus } from '../projects/records';
+import { tasksOf } from '../projects/task_rules';
 import { missionCard } from '../projects/telling';
 import type { World } from '../world/world';
 import { seedSpecialTasks } from './special_tasks';
@@ -47,7 +48,6 @@ function seedProject(world: World, random: Random, plan: ProjectPlan): void {
   const project = addProject(world, plan);
   for (const [index, { name, description, tasks, ended }] of plan.missions.entries()) {
     const createdAt = Date.now() - (6 + index * 5) * DAY;
-    const completedAt = ended === 'completed' ? createdAt + 3 * DAY : undefined;
     const mission: Mission = {
       missionId: world.ids.next('mission'),
       projectId: project.id,
@@ -56,10 +56,9 @@ function seedProject(world: World, random: Random, plan: ProjectPlan): void {
       initiatorId: 'usr_demo',
       coordinatorAgentId: 'agent_paidan',
       sourceChannelId: plan.channelId,
-      status: completedAt ? 'completed' : 'active',
+      status: 'active',
       createdAt,
-      updatedAt: completedAt ?? Date.now() - random.between(1, 50) * HOUR,
-      completedAt,
+      updatedAt: createdAt,
       swarm: index === 0,
       nudges: [],
     };
@@ -70,18 +69,23 @@ function seedProject(world: World, random: Random, plan: ProjectPlan): void {
       before = seedTask(world, random, {
         projectId: project.id,
         title,
-        status: place < done ? 'done' : place === done ? 'in_progress' : 'queued',
+        status: place < done ? 'done' : place === done ? 'in_progress' : 'todo',
+        ...(place > done && { assigneeId: random.pick(WORKERS) }),
         missionId: mission.missionId,
         blockedBy: before ? [before.taskId] : [],
         parentId: place % 4 === 3 ? before?.taskId : undefined,
-        createdAt: completedAt
-          ? createdAt + place * HOUR
-          : Date.now() - (tasks.length - place) * 2 * HOUR,
+        createdAt: Date.now() - (tasks.length - place) * 2 * HOUR,
         doneAt:
           ended === 'unsummed' && place === tasks.length - 1 ? Date.now() - 2 * MINUTE : undefined,
       });
+      mission.updatedAt = Math.max(mission.updatedAt, before.updatedAt);
     }
-    if (completedAt) mission.summary = summaryOf(world, mission);
+    if (ended === 'completed') {
+      mission.status = ended;
+      mission.updatedAt += 3 * MINUTE;
+      mission.completedAt = mission.updatedAt;
+      mission.summary = summaryOf(world, mission);
+    }
   }
   const statuses: readonly TaskStatus[] = [
     'todo',
@@ -92,10 +96,14 @@ function seedProject(world: World, random: Random, plan: ProjectPlan): void {
     'queued',
   ];
   for (const [place, title] of plan.tasks.entries()) {
+    const status = statuses[place % statuses.length] ?? 'todo';
+    // Only behind somebody's other work does a task queue.
+    const busy = tasksOf(world, project.id).find((task) => task.status === 'in_progress');
     seedTask(world, random, {
       projectId: project.id,
       title,
-      status: statuses[place % statuses.length] ?? 'todo',
+      status,
+      ...(status === 'queued' && { assigneeId: busy?.assigneeId }),
       createdAt: Date.now() - random.between(5, 200) * HOUR,
     });
   }

@@ -1,6 +1,6 @@
 import { previewOf } from '../projects/preview';
 import { inputOptions, routeKindOf } from '../projects/question_view';
-import type { Task } from '../projects/records';
+import type { Mission, Task } from '../projects/records';
 import { newTask } from '../projects/task_changes';
 import { missionsOf } from '../projects/task_rules';
 import type { World } from '../world/world';
@@ -11,9 +11,8 @@ const HOUR = 60 * MINUTE;
 
 /** Tasks in the states that chance alone would not surely bring: held back, reworked, stuck, late. */
 export function seedSpecialTasks(world: World, projectId: string): void {
-  const now = Date.now();
-  const [renewal, benefits] = missionsOf(world, projectId);
-  const add = (title: string, given: Partial<Task>) => {
+  const add: AddTask = (title, given) => {
+    const now = Date.now();
     const task = newTask(world, {
       projectId,
       title,
@@ -29,6 +28,18 @@ export function seedSpecialTasks(world: World, projectId: string): void {
     return task;
   };
 
+  const [renewal, benefits] = missionsOf(world, projectId);
+  addWorkOfPeople(world, projectId, add);
+  addRunning(add, renewal);
+  addQuestions(add, renewal);
+  addHeldByCoordinator(add, benefits);
+}
+
+type AddTask = (title: string, given: Partial<Task>) => Task;
+
+/** A task that waits for its creator's word, and one that is done a second time. */
+function addWorkOfPeople(world: World, projectId: string, add: AddTask): void {
+  const now = Date.now();
   const held = add('给老用户的公开信定稿', {
     status: 'done',
     doneAt: now - 2 * HOUR,
@@ -38,8 +49,7 @@ export function seedSpecialTasks(world: World, projectId: string): void {
     heldSince: now - 2 * HOUR,
   });
   add('把公开信发给老用户', {
-    status: 'queued',
-    queueOrder: now - HOUR,
+    status: 'todo',
     startedAt: undefined,
     blockedBy: [held.taskId],
   });
@@ -77,7 +87,11 @@ export function seedSpecialTasks(world: World, projectId: string): void {
       },
     ],
   });
+}
 
+/** One is stuck, one over its limit, one waits for what that uses, and one for its computer. */
+function addRunning(add: AddTask, mission: Mission | undefined): void {
+  const now = Date.now();
   add('迁移旧的推送证书', {
     status: 'in_progress',
     assigneeId: 'agent_zhangfang',
@@ -86,7 +100,7 @@ export function seedSpecialTasks(world: World, projectId: string): void {
   });
   add('压测续费接口', {
     status: 'in_progress',
-    missionId: renewal?.missionId,
+    missionId: mission?.missionId,
     assigneeId: 'agent_che',
     limitMinutes: 30,
     workingSince: now - 50 * MINUTE,
@@ -103,7 +117,11 @@ export function seedSpecialTasks(world: World, projectId: string): void {
     assigneeId: 'agent_xunjian',
     workedMs: 5 * MINUTE,
   });
+}
 
+/** The coordinator has most of the questions, the member the one that only a person may answer. */
+function addQuestions(add: AddTask, mission: Mission | undefined): void {
+  const now = Date.now();
   const asked: readonly (readonly [string, string, string, number])[] = [
     ['核对续费页的价格', 'agent_xiaoman', 'agent_paidan', 0.2],
     ['补上续费协议的更新日期', 'agent_aqi', 'agent_paidan', 0.4],
@@ -116,8 +134,10 @@ export function seedSpecialTasks(world: World, projectId: string): void {
     add(title, {
       status: 'in_progress',
       assigneeId,
-      missionId: renewal?.missionId,
+      missionId: mission?.missionId,
       parallel: true,
+      createdAt: now - HOUR,
+      startedAt: now - (minutesAgo + 6) * MINUTE,
       workedMs: 6 * MINUTE,
       question: {
         ...question,
@@ -129,10 +149,14 @@ export function seedSpecialTasks(world: World, projectId: string): void {
       },
     });
   }
+}
+
+function addHeldByCoordinator(add: AddTask, mission: Mission | undefined): void {
+  const now = Date.now();
   const texts = add('权益文案定稿', {
     status: 'done',
     assigneeId: 'agent_xiaoman',
-    missionId: benefits?.missionId,
+    missionId: mission?.missionId,
     doneAt: now - 2 * MINUTE,
     workedMs: 24 * MINUTE,
     summary: '十二条权益都改成了一句话，最长的 18 个字。',
@@ -140,9 +164,8 @@ export function seedSpecialTasks(world: World, projectId: string): void {
     heldSince: now - 2 * MINUTE,
   });
   add('把新文案放上权益页', {
-    status: 'queued',
-    missionId: benefits?.missionId,
-    queueOrder: now - MINUTE,
+    status: 'todo',
+    missionId: mission?.missionId,
     startedAt: undefined,
     blockedBy: [texts.taskId],
   });

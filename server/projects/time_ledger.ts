@@ -1,0 +1,27 @@
+import type { Task } from './records';
+import { isWithCoordinator, workedMs } from './task_rules';
+
+/** Where the time of a task went; `live` names what goes on now. */
+export function timeLedgerOf(task: Task, now: number) {
+  const { createdAt, startedAt = now, doneAt = now, question, execAlert, workingSince } = task;
+  const rows = {
+    queued: Math.max(0, startedAt - createdAt),
+    working: workedMs(task, now),
+    input: waitedFor(task, 'person'),
+    coordinator: waitedFor(task, 'coordinator'),
+    alert: 0,
+  };
+  const asked = isWithCoordinator(task) ? 'coordinator' : 'input';
+  const stop = question ? asked : execAlert ? 'alert' : undefined;
+  if (stop) rows[stop] += now - (question?.since ?? execAlert?.ts ?? now);
+  const live = workingSince === undefined ? stop : 'working';
+  return { rows, totalMs: doneAt - createdAt, at: now, live };
+}
+
+/** How long its questions waited that a person, or the coordinator, has answered. */
+function waitedFor({ events }: Task, who: 'person' | 'coordinator'): number {
+  return events
+    .filter(({ event }) => event === 'inputReplied')
+    .filter(({ routeKind }) => (routeKind === 'coordinator') === (who === 'coordinator'))
+    .reduce((total, { durationMs }) => total + Number(durationMs ?? 0), 0);
+}
