@@ -52,7 +52,8 @@ test('an agent is watched at work, and stopped', async () => {
 test('on a tablet the work is beside the chat, and goes on when the connection was lost', async () => {
   const page = await app.open({ device: 'pad' });
   await openWork(page);
-  await page.getByText('当前会话没有进行中的工作').waitFor();
+  const work = { agentId: 'agent_aqi', channelId: chatId };
+  await expect.poll(() => app.server.watches.isWatched(work)).toBe(true);
   ask('再做一次巡检');
   const first = page.getByText('记忆读写');
   await first.waitFor();

@@ -46,7 +46,7 @@ export class Watches {
     this.watches = this.watches.filter((watch) => watch.socket !== socket);
   }
 
-  isWatched({ agentId, channelId }: WorkSession): boolean {
+  isWatched({ agentId, channelId }: Pick<WorkSession, 'agentId' | 'channelId'>): boolean {
     return this.watches.some((watch) => watch.agentId === agentId && watch.channelId === channelId);
   }
 
