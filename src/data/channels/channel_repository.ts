@@ -297,13 +297,13 @@ export class ChannelRepository {
 
   /** Until the server tells the row anew, the chat stands where its `previous` message puts it. */
   withdrawLastMessage(channelId: string, messageId: string, previous?: Message): void {
-    if (this.#rows.get(channelId)?.lastMessage?.id !== messageId) return;
-    this.#update(channelId, (row) => ({
-      ...row,
-      lastMessage: previous,
-      lastActiveTs: previous?.ts ?? row.lastActiveTs,
-    }));
-    this.refreshBoundRow(channelId);
+    const isLast = this.#rows.get(channelId)?.lastMessage?.id === messageId;
+    this.#update(channelId, (row) =>
+      row.lastMessage?.id === messageId
+        ? { ...row, lastMessage: previous, lastActiveTs: previous?.ts ?? row.lastActiveTs }
+        : row,
+    );
+    if (isLast) this.refreshBoundRow(channelId);
   }
 
   applyCardPreview(channelId: string, messageId: string, cardPayload: unknown): void {

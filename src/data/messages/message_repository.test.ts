@@ -213,7 +213,7 @@ test('a new copy replaces the old one; one of older history waits for its page',
 });
 
 test('a switch of session takes along what is not sent, and gives it back', async () => {
-  const { repository, sessions, shown, load, write } = setUp();
+  const { repository, sessions, told, shown, load, receive, write } = setUp();
   sessions.scope = 'none';
   await load([message('m1', 1)]);
   write('plain', 10);
@@ -226,6 +226,12 @@ test('a switch of session takes along what is not sent, and gives it back', asyn
   await load([message('m1', 1)]);
   expect(shown()).toBe('m1 local-plain');
   expect(repository.sendStateOf('local-plain')).toBe('failed');
+
+  // The server has it after all; nobody sees that, but it is not waiting any more.
+  sessions.scope = 'p';
+  await load([message('p1', 2, { projectKey: 'p' })]);
+  receive(message('m2', 10), 'plain');
+  expect([told, sessions.foreign]).toEqual([['reset was local-plain'], ['m2 none']]);
 });
 
 test('a session that does not load shows nothing of the one before', async () => {

@@ -14,7 +14,7 @@ import { CardUpdates } from './card_updates';
 import type { MessageRecalledBy } from './channel_cache';
 import { HeldMessages, type SessionHooks } from './held_messages';
 import { type MessageCalls, MessageHistory } from './message_history';
-import { OwnMessages } from './own_messages';
+import { type LastMessages, OwnMessages } from './own_messages';
 import { withPiece } from './pages_on_the_way';
 import { isInRecallRange } from './recall_range';
 import { compareMessages, scopeKeyOf } from './timeline';
@@ -38,12 +38,8 @@ interface Recall {
   readonly ts: number;
 }
 
-/** The conversation list, whose rows show the last message of each chat. */
-export interface MessagePreviews {
+export interface MessagePreviews extends LastMessages {
   channelOf(channelId: string): { readonly lastMessage?: Message } | undefined;
-  touchLastMessage(channelId: string, message: Message): void;
-  /** The message is no longer there; `previous` is the chat's last one, as far as it is known. */
-  withdrawLastMessage(channelId: string, messageId: string, previous?: Message): void;
   applyCardPreview(channelId: string, messageId: string, cardPayload: unknown): void;
   applyRecalledPreview(channelId: string, messageId: string, recalledAt: number): void;
 }

@@ -4,7 +4,7 @@ import { compareMessages } from './timeline';
 import { localIdOf, type SendSettle, type StagedFile, type UnsentMessage } from './unsent_messages';
 
 /** The conversation list, whose rows show the last message of each chat. */
-interface LastMessages {
+export interface LastMessages {
   touchLastMessage(channelId: string, message: Message): void;
   /** The message is no longer there; `previous` is the chat's last one, as far as it is known. */
   withdrawLastMessage(channelId: string, messageId: string, previous?: Message): void;
