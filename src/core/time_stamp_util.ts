@@ -3,6 +3,12 @@ export function nowMs(): number {
   return Date.now();
 }
 
+/** How long it takes until the date changes here. */
+export function untilTomorrow(now = new Date()): number {
+  const tomorrow = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1);
+  return tomorrow.getTime() - now.getTime();
+}
+
 /** Local date and time, as in 2024-03-05 09:07:03. */
 export function formatDateTime(ms: number): string {
   const at = new Date(ms);

@@ -1,3 +1,4 @@
+import { untilTomorrow } from '../../core/time_stamp_util';
 import { type ProjectHome, type ProjectTodayView, withToday } from '../../protocol/project';
 import type { SharedFeed } from './shared_feed';
 
@@ -14,10 +15,6 @@ const newsDelay = 2000;
 /** The last local midnight, in epoch milliseconds. */
 export function dayStart(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime();
-}
-
-function nextDayStart(now = new Date()): number {
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1).getTime();
 }
 
 /** Keeps the summary of today up to date in the projects that somebody looks at. */
@@ -81,7 +78,7 @@ export class ProjectDays {
       if (!this.#homeOf(projectId)?.isWatched) return;
       void this.refresh(projectId);
       this.watchMidnight(projectId);
-    }, nextDayStart() - Date.now());
+    }, untilTomorrow());
     this.#midnights.set(projectId, timer);
   }
 

@@ -119,15 +119,15 @@ test('nothing is rebuilt in the background; the return catches up', async () => 
   expect(list.keys.value[1]).toBe('c5');
 });
 
-test('the first change of a new day renews the times of all rows', async () => {
-  arrives('c2', noon);
+test('at midnight the times of all rows change', async () => {
+  vi.useFakeTimers({ now: noon });
+  const open = create();
   arrives('c3', noon);
-  await settle();
-  expect(list.rowOf('c3')?.value.time).toBe('12:00');
-  vi.setSystemTime(noon + 13 * 3_600_000);
-  channels.setDraft('c2', '你好');
-  await settle();
-  expect(list.rowOf('c3')?.value.time).toBe('昨天');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(open.rowOf('c3')?.value.time).toBe('12:00');
+  await vi.advanceTimersByTimeAsync(12 * 3_600_000);
+  expect(open.rowOf('c3')?.value.time).toBe('昨天');
+  open.dispose();
 });
 
 test('one guide agent has a plain row, two share one', async () => {

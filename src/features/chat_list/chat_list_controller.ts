@@ -1,5 +1,6 @@
 import { type Unsubscribe, type ValueListenable, ValueNotifier } from '../../core/notifier';
 import { sameValue } from '../../core/same_value';
+import { untilTomorrow } from '../../core/time_stamp_util';
 import type { ChannelMemberDirectory } from '../../data/channels/channel_member_directory';
 import type { ChannelMosaicDirectory } from '../../data/channels/channel_mosaic_directory';
 import { compareForList } from '../../data/channels/channel_order';
@@ -72,6 +73,7 @@ export class ChatListController {
   #guideRepId: string | undefined;
   /** The date of the last full rebuild: rows tell their times relative to it. */
   #day = '';
+  #midnight?: ReturnType<typeof setTimeout>;
 
   #allDirty = true;
   readonly #dirtyChannels = new Set<string>();
@@ -179,6 +181,7 @@ export class ChatListController {
 
   dispose(): void {
     this.#disposed = true;
+    clearTimeout(this.#midnight);
     this.#pump?.dispose();
     for (const end of this.#subscriptions) end();
     for (const row of this.#rows.values()) row.dispose();
@@ -207,7 +210,12 @@ export class ChatListController {
 
   #flush(): void {
     const day = new Date().toDateString();
-    if (this.#allDirty || day !== this.#day || !this.#rebuildDirty()) this.#rebuildAll();
+    if (day !== this.#day) {
+      this.#allDirty = true;
+      clearTimeout(this.#midnight);
+      this.#midnight = setTimeout(() => this.markAll(), untilTomorrow());
+    }
+    if (this.#allDirty || !this.#rebuildDirty()) this.#rebuildAll();
     this.#day = day;
     this.#allDirty = false;
     this.#dirtyChannels.clear();

@@ -26,9 +26,12 @@ export function statusLabel({ status, waitingInput }: ProjectTaskView, askWord =
 }
 
 /** When the task got where it is. */
-export function timeOf({ status, doneAt, queueOrder, updatedAt }: ProjectTaskView): string {
+export function timeOf(
+  { status, doneAt, queueOrder, updatedAt }: ProjectTaskView,
+  today?: number,
+): string {
   const at = status === 'done' ? doneAt : status === 'queued' ? queueOrder : undefined;
-  return ProjectTaskLogic.shortTime(at ?? updatedAt);
+  return ProjectTaskLogic.shortTime(at ?? updatedAt, today);
 }
 
 /** What a running task waits for or occupies. */

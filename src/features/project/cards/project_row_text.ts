@@ -45,9 +45,9 @@ export function tailKey({ text, alert = false, mine = false }: ProjectLiveText.P
 }
 
 /** How the task is doing, where there is no tail. */
-export function descOf(task: ProjectTaskView): string {
+export function descOf(task: ProjectTaskView, today?: number): string {
   const { status, waitingInput, startedAt, doneAt, updatedAt } = task;
-  const { shortTime } = ProjectTaskLogic;
+  const shortTime = (ms: number) => ProjectTaskLogic.shortTime(ms, today);
   switch (status) {
     case 'in_progress':
       if (waitingInput) return `请求输入 ${shortTime(updatedAt)}`;
@@ -79,7 +79,11 @@ export function noteOf(task: ProjectTaskView): ProjectCardText.ProjectWaitNote |
 export function spoken(
   task: ProjectTaskView,
   env: ProjectTaskRowEnv,
-  { tail, assigneeName }: { tail: string | undefined; assigneeName: string | undefined },
+  {
+    tail,
+    assigneeName,
+    today,
+  }: { tail: string | undefined; assigneeName: string | undefined; today?: number },
 ): string {
   const concurrent = ProjectSwarmRule.concurrentOf(task);
   const mission = task.missionId && env.missionTitleOf(task.missionId);
@@ -89,7 +93,7 @@ export function spoken(
     task.status === 'queued' ? ProjectCardText.queuedText(task) : statusText(task, env),
     concurrent > 0 && ProjectSwarmRule.concurrent(concurrent),
     assigneeName,
-    tail ?? descOf(task),
+    tail ?? descOf(task, today),
     mission && `Mission ${mission}`,
     depsTextOf(task),
     noteOf(task)?.text,

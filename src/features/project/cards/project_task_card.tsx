@@ -1,3 +1,4 @@
+import { useToday } from '../../../core/use_today';
 import { ContentSwap } from '../../../motion/content_swap';
 import { Pressable } from '../../../motion/pressable';
 import type { ProjectTaskView } from '../../../protocol/project_task';
@@ -84,6 +85,7 @@ function isOffline({ task, onMission }: CardProps): boolean {
 
 function Header(card: CardProps) {
   const { task, assignee, missionTitle, onMission } = card;
+  const today = useToday();
   return (
     <div className={styles.header} aria-hidden>
       <span className={styles.assignee} data-nobody={!assignee || undefined}>
@@ -94,7 +96,7 @@ function Header(card: CardProps) {
       {task.status === 'in_progress' ? (
         <Running {...card} />
       ) : (
-        !onMission && <span className={styles.time}>{ProjectCardText.timeOf(task)}</span>
+        !onMission && <span className={styles.time}>{ProjectCardText.timeOf(task, today)}</span>
       )}
       {missionTitle && <ChatCardChrome.Chip icon="flag" text={missionTitle} />}
     </div>

@@ -93,3 +93,15 @@ test('a tail ticks in place, and is a new one when it says something else', asyn
   await expect.element(screen.getByText('已超上限 1 秒')).toBeVisible();
   expect(screen.getByText('已超上限 1 秒').element()).not.toBe(element);
 });
+
+test('at midnight a time of today gets its date', async () => {
+  vi.useFakeTimers({
+    now: new Date(2026, 0, 5, 23, 59),
+    toFake: ['Date', 'setTimeout', 'clearTimeout'],
+  });
+  const screen = await render(row({ updatedAt: new Date(2026, 0, 5, 14, 45).getTime() }));
+  expect(screen.container.textContent).toContain('更新 14:45');
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  await expect.poll(() => screen.container.textContent).toContain('更新 01-05 14:45');
+});

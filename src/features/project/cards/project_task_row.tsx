@@ -1,3 +1,4 @@
+import { useToday } from '../../../core/use_today';
 import { ContentSwap } from '../../../motion/content_swap';
 import { PopScale } from '../../../motion/pop_scale';
 import { Pressable } from '../../../motion/pressable';
@@ -31,12 +32,13 @@ export function ProjectTaskRow({ task, env, showAssignee = false, divided, onOpe
   const tail = ProjectRowText.tailOf(task, env, elapsedMs);
   const assigneeName = showAssignee ? (assigneeId ? env.nameOf(assigneeId) : '未指派') : undefined;
   const alertArrives = useWasAbsent(execAlert !== undefined);
+  const today = useToday();
   return (
     <Pressable
       kind="chrome"
       delayed
       className={styles.row}
-      aria-label={ProjectRowText.spoken(task, env, { tail: tail?.text, assigneeName })}
+      aria-label={ProjectRowText.spoken(task, env, { tail: tail?.text, assigneeName, today })}
       data-grouped={!showAssignee || undefined}
       data-divided={divided || undefined}
       data-cancelled={status === 'cancelled' || undefined}
@@ -65,7 +67,7 @@ export function ProjectTaskRow({ task, env, showAssignee = false, divided, onOpe
         {tail ? (
           <Tail tail={tail} />
         ) : (
-          <span className={styles.desc}>{ProjectRowText.descOf(task)}</span>
+          <span className={styles.desc}>{ProjectRowText.descOf(task, today)}</span>
         )}
       </span>
       <Context task={task} env={env} />

@@ -75,13 +75,14 @@ export function rowSemantics(mission: MissionView, stats: MissionStats): string 
   return `${mission.name}，${statusText(mission.status)}${swarm}，${progress}`;
 }
 
-export function rowMeta(mission: MissionView, { total }: MissionStats): string {
-  return `${total} 个任务 · ${rowTime(mission)}`;
+export function rowMeta(mission: MissionView, { total }: MissionStats, today?: number): string {
+  return `${total} 个任务 · ${rowTime(mission, today)}`;
 }
 
-function rowTime(mission: MissionView): string {
+function rowTime(mission: MissionView, today?: number): string {
   const word = endWords.get(mission.status);
-  return word ? `${word} ${shortTime(endOf(mission))}` : `更新 ${shortTime(mission.updatedAt)}`;
+  const at = word ? endOf(mission) : mission.updatedAt;
+  return `${word ?? '更新'} ${shortTime(at, today)}`;
 }
 
 /** Where a mission came from; a conversation whose name is not known is just that. */

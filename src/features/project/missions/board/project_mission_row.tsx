@@ -1,3 +1,4 @@
+import { useToday } from '../../../../core/use_today';
 import { TextSwap } from '../../../../motion/content_swap';
 import { Pressable } from '../../../../motion/pressable';
 import type { MissionView } from '../../../../protocol/mission';
@@ -25,6 +26,7 @@ export function ProjectMissionRow({
   const { missionId, name, status, swarm, initiatorType, initiatorId, coordinatorAgentId } =
     mission;
   const stats = ProjectMissionLogic.stats(mission.taskCounts);
+  const today = useToday();
   return (
     <Pressable
       kind="chrome"
@@ -55,7 +57,7 @@ export function ProjectMissionRow({
           协调
           <Somebody id={coordinatorAgentId} known={personOf(coordinatorAgentId)} isAgent />
         </span>
-        <span className={styles.meta}>{ProjectMissionLogic.rowMeta(mission, stats)}</span>
+        <span className={styles.meta}>{ProjectMissionLogic.rowMeta(mission, stats, today)}</span>
       </span>
     </Pressable>
   );
