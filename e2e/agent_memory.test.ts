@@ -22,10 +22,12 @@ function memories() {
 
 test('an owner reads on, has something forgotten after a failure, and finds their place again', async () => {
   const { faults } = app.server;
-  const [newest, second] = memories();
-  if (!newest || !second) throw new Error('the agent remembers nothing');
+  const [newest, ...older] = memories();
+  if (!newest) throw new Error('the agent remembers nothing');
   Object.assign(newest, { content: '要忘掉的事', createdAt: Date.now() });
-  Object.assign(second, { createdAt: Date.now() - 72 * 3600_000 });
+  for (const memory of older) {
+    Object.assign(memory, { createdAt: memory.createdAt - 72 * 3600_000 });
+  }
   const page = await openFromArchive('记忆');
   const row = page.getByText('要忘掉的事');
   await row.waitFor();

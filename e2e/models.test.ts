@@ -67,7 +67,12 @@ test('a provider is connected, its model tested and changed, and both are delete
 
 test('beside the tab the default line is moved; a refusal moves it back, and an agent follows it again', async () => {
   const { faults, world } = app.server;
-  const page = await openPage('autoCompact', { device: 'pad' });
+  /** The tab's own question comes first. */
+  let deliver = () => {};
+  const prepare = () => {
+    deliver = faults.hold('GET /api/me/auto-compact', 1);
+  };
+  const page = await openPage('autoCompact', { device: 'pad', prepare });
   const percent = page.getByTestId('ac-value');
   await percent.getByText('80%').waitFor();
   const slider = page.getByTestId('ac-slider');
@@ -77,7 +82,12 @@ test('beside the tab the default line is moved; a refusal moves it back, and an 
   await page.getByText('默认压缩线没改成，已恢复').waitFor();
   await percent.getByText('80%').waitFor();
   await slider.press('ArrowRight');
-  await page.getByTestId('me-row-autoCompact').getByText('81%').waitFor();
+  const row = page.getByTestId('me-row-autoCompact');
+  await row.getByText('81%').waitFor();
+  const late = page.waitForEvent('requestfinished', (call) => call.url().includes('auto-compact'));
+  deliver();
+  await late;
+  expect(await row.textContent()).toContain('81%');
   expect(world.account('usr_demo').autoCompactPct).toBe(81);
   await page.getByRole('button', { name: '改回默认' }).tap();
   await page.getByText('所有同事都跟随默认').waitFor();

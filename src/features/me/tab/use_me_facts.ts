@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
@@ -29,11 +29,17 @@ export function useMeFacts() {
   const compact = useProvider(compactDefault);
   const [deviceCount, setDeviceCount] = useState<number>();
 
+  const reads = useRef(0);
   const readValues = () => {
+    reads.current += 1;
+    const { current: read } = reads;
+    const { value: before } = compact;
+    const isNewest = () => read === reads.current;
     take(client.getMyAutoCompact({ limit: 1 }), ({ defaultPct }) => {
-      compact.value = defaultPct;
+      // What the member has chosen meanwhile is newer.
+      if (isNewest() && compact.value === before) compact.value = defaultPct;
     });
-    take(client.listDevices(), ({ length }) => setDeviceCount(length));
+    take(client.listDevices(), ({ length }) => isNewest() && setDeviceCount(length));
   };
   const readAll = useEffectEvent(() => {
     const { memberId } = auth.value;
