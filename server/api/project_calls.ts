@@ -283,14 +283,24 @@ function todayOf(tasks: readonly Task[], viewerId: string, dayStart: number) {
   const now = Date.now();
   const today = tasks.flatMap((task) => task.events).filter((event) => event.ts >= dayStart);
   const happened = (kind: string) => today.filter((event) => event.event === kind);
-  const asked = happened('inputRequested').filter((event) => event.targetId === viewerId);
+  const asked = [...happened('inputRequested'), ...happened('inputEscalated')].filter(
+    (event) => event.targetId === viewerId,
+  );
+  const waited = [
+    ...happened('inputReplied').flatMap(({ actorId, durationMs }) =>
+      actorId === viewerId ? Number(durationMs) : [],
+    ),
+    ...tasks.flatMap(({ question }) =>
+      question?.targetId === viewerId ? now - Math.max(question.since, dayStart) : [],
+    ),
+  ];
   const answered = coordinatorAnswers(tasks, dayStart);
   return {
     dayStart,
     at: now,
     doneCount: happened('completed').length,
     askedMeCount: asked.length,
-    askedMeMs: asked.length * 7 * 60_000,
+    askedMeMs: waited.reduce((total, ms) => total + ms, 0),
     coordAnsweredCount: answered.length,
     reworkCount: tasks.filter((task) => task.reworkOf && task.createdAt >= dayStart).length,
     overLimitCount: happened('overLimit').length,

@@ -54,7 +54,9 @@ function finish(world: World, random: Random, task: Task): void {
   task.updatedAt = doneAt;
   task.summary = random.pick(TASK_SUMMARIES);
   note(world, task, 'started', startedAt, { autoStarted: true });
-  if (task.missionId && random.chance(0.5)) coordinate(world, task, startedAt + 4 * MINUTE);
+  const isAgents = world.agents.has(task.assigneeId ?? '');
+  if (task.missionId && random.chance(0.5) && isAgents)
+    coordinate(world, task, startedAt + 4 * MINUTE);
   note(world, task, 'completed', doneAt, { summaryPreview: previewOf(task.summary) });
   if (random.chance(0.4)) {
     const commit = random.between(0x1000000, 0xfffffff).toString(16);

@@ -110,7 +110,10 @@ const COMMON: readonly ((title: string) => TaskAsk)[] = [
     text: `「${title}」还差一份资料，先做别的部分，还是等资料齐了一起做？`,
     options: ['先做别的部分', '等资料齐了'],
   }),
-  (title) => ({ text: `「${title}」做完以后，先发给谁看？` }),
+  (title) => ({
+    text: `「${title}」做完以后，先给你看，还是直接发到群里？`,
+    options: ['先给你看', '直接发到群里'],
+  }),
 ];
 
 /** The same for the same task, whenever it is asked. */
