@@ -11,7 +11,7 @@ import type { ProjectLaneStore } from './lanes/lane_store';
 import { type ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectRepository } from './project_repository';
 
-const me = 'u_demo';
+const me = 'usr_demo';
 /** The server of these tests is a real one, on a machine that may be busy. */
 const until = (check: () => void) => vi.waitFor(check, 10_000);
 vi.setConfig({ testTimeout: 30_000 });
