@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 
@@ -10,6 +11,24 @@ const gallery: Plugin = {
       if (request.url?.split('?')[0] === '/gallery') request.url = '/gallery.html';
       next();
     });
+  },
+};
+
+/**
+ * Puts the brand's mark into the page itself, and the styles behind it: it shows before anything else is loaded. The
+ * script waits for the styles.
+ */
+const firstPaint: Plugin = {
+  name: 'first-paint',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const [styles = ''] = /<link rel="stylesheet".*>/.exec(html) ?? [];
+      return html
+        .replace(styles, '')
+        .replace('<!--mark-->', readFileSync('public/icons/mark.svg', 'utf8'))
+        .replace('</body>', `${styles}\n</body>`);
+    },
   },
 };
 
@@ -33,7 +52,7 @@ const appFiles: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [react({ compiler: true }), gallery, appFiles],
+  plugins: [react({ compiler: true }), gallery, firstPaint, appFiles],
   // The app is used in current phone browsers and their web views.
   build: {
     target: 'chrome123',

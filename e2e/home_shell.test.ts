@@ -139,6 +139,24 @@ test('a link that stays away is told until it is back', async () => {
   await banner.waitFor({ state: 'detached' });
 });
 
+test('the mark stands before anything else has been loaded, and gives way to the app', async () => {
+  const page = await app.open();
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route('**/assets/**', (route) => held.then(() => route.continue()));
+  await page.goto('/', { waitUntil: 'commit' });
+  const mark = page.locator('#app > svg');
+  await expect
+    .poll(() => page.evaluate(() => performance.getEntriesByType('paint').length))
+    .toBe(2);
+  expect(await mark.isVisible()).toBe(true);
+  letGo();
+  await list(page).waitFor();
+  expect(await mark.count()).toBe(0);
+});
+
 test('what the first screen needs of our code stays small', async () => {
   const sizes: Promise<number>[] = [];
   const page = await app.open({
