@@ -52,18 +52,18 @@ test('a refused line goes back to the confirmed one', async () => {
 });
 
 test.each([
-  ['page', 'dispose'],
-  ['app', 'settle'],
+  ['page', 'dispose', 50],
+  ['app', 'settle', 70],
 ] as const)(
   'leaving the %s sends what still waits, after the running request',
-  async (_, leave) => {
+  async (_, leave, first) => {
     const { line, sent } = open();
-    line.choose(50);
+    line.choose(first);
     await vi.advanceTimersByTimeAsync(450);
     line.choose(60);
     line[leave]();
-    expect(sent()).toEqual([50]);
+    expect(sent()).toEqual([first]);
     await vi.advanceTimersByTimeAsync(1000);
-    expect(sent()).toEqual([50, 60]);
+    expect(sent()).toEqual([first, 60]);
   },
 );
