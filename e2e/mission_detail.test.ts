@@ -139,6 +139,12 @@ test('a mission that cannot be loaded or is gone says so, and comes back when it
   await page.getByRole('button', { name: '重试' }).tap();
   await status(page).waitFor();
 
+  faults.fail('/api/missions/:missionId', 500);
+  tellProject(world, mission.projectId, { reason: 'mission_changed' });
+  await page.getByText('Mission 没能刷新').waitFor();
+  await status(page).waitFor();
+  faults.clear();
+
   world.missions.delete(mission.missionId);
   tellProject(world, mission.projectId, { reason: 'mission_changed' });
   await failure.waitFor();

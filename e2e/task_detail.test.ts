@@ -86,6 +86,10 @@ test('changes of the text are lost neither on the way back nor with the end of t
   app.server.faults.fail('PATCH /api/tasks/:taskId', 400, { error: '任务已经结束' }, 1);
   await page.getByTestId('task-content-save').tap();
   await page.getByTestId('task-content-error').getByText('任务已经结束').waitFor();
+  const { world } = app.server;
+  world.tasks.delete(next.taskId);
+  tellTask(world, next, 'usr_demo', 'edited');
+  await page.getByText('任务不存在或已不可见').waitFor();
   expect(await page.getByTestId('task-content-body').inputValue()).toContain('竖版也要');
   await page.getByTestId('contacts-nav-back').last().tap();
   await page.getByTestId('task-content-discard').tap();

@@ -121,7 +121,7 @@ export class LanePages {
     }
   }
 
-  /** False when the state was loaded anew meanwhile: then the page begins elsewhere. */
+  /** False when the state or the lane was read anew meanwhile: then the next page begins elsewhere. */
   async #loadRows(
     { query, generation, byMission }: ProjectLaneState,
     lane: ProjectLaneRows,
@@ -131,7 +131,10 @@ export class LanePages {
     const { answer: page, since } = await late.ask(this.#fetchRows(byMission, lane, limit));
     if (closed.aborted) return false;
     takeRefs(page.refs);
-    if (stateOf(query)?.generation !== generation) return false;
+    const now = stateOf(query);
+    const known = now && taskLanes(now).find(({ id }) => id === lane.id);
+    const isContinued = lane.cursor === undefined || known?.cursor === lane.cursor;
+    if (now?.generation !== generation || !isContinued) return false;
     // What changed while the page was on its way stays where it is until it is read once more.
     const rows = page.rows.filter(({ taskId }) => !since.has(taskId));
     const fresh = new Set(rows.map(({ taskId }) => taskId));

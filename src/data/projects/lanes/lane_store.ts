@@ -243,7 +243,6 @@ export class ProjectLaneStore extends ChangeNotifier {
     if (isBehind) throw now.error ?? new Error('not all could be read');
   }
 
-  /** Loads come without the rows that were asked for by themselves. */
   async #reopenOutdated(): Promise<void> {
     const { shown } = this;
     if (shown) {
@@ -338,11 +337,13 @@ export class ProjectLaneStore extends ChangeNotifier {
       withWritten(landed(old, reply, { ...load, isOpen }), since),
     );
     if (!state) return;
-    if (state === this.shown) {
-      void this.#reopenOutdated();
-      // Loads come without the rows that were asked for by themselves.
-      const isPaged = taskLanes(state).some(({ paged }) => paged);
+    // Loads come without the rows that were asked for by themselves.
+    const isPaged = taskLanes(state).some(({ paged }) => paged);
+    if (state !== this.shown) {
+      if (isPaged) this.#update(query, (old) => ({ ...old, stale: true }));
+    } else {
       if (load.changed && isPaged) this.#changes.readRows(load.changed);
+      void this.#reopenOutdated();
     }
     if (query.view === 'board') {
       if (reply.missionLanes || reply.needsMe) this.needsMe.land(state.needsMe, load.seq);

@@ -8,6 +8,7 @@ import type { LaneBoard } from './lane_board';
 import { withWritten } from './lane_changes';
 import { landedMission, toldIn, withMissionLanes } from './lane_landing';
 import { missionLaneOf, type ProjectLaneState, withoutTasks, withTaskLanes } from './lane_state';
+import { OpenMissions } from './open_missions';
 
 interface LaneFetch {
   readonly seq: number;
@@ -34,10 +35,7 @@ const singleLanes = [
  */
 export class MissionLanes {
   readonly #board: LaneBoard;
-  /** By the member, oldest first. */
-  readonly #opened = new Set<string>();
-  /** Open without the member's doing. */
-  readonly #openByDefault = new Set<string>();
+  readonly #open = new OpenMissions();
   readonly #fetches = new Map<string, LaneFetch>();
   readonly #failed = new Set<string>();
   /** The heads to be read next. */
@@ -54,44 +52,40 @@ export class MissionLanes {
     board.closed.addEventListener('abort', () => clearTimeout(this.#pause), { once: true });
   }
 
-  /** All that are open, however they came to be. */
   get allOpen(): readonly string[] {
-    return [...this.#opened, ...this.#openByDefault];
+    return this.#open.all;
   }
 
+  /** Those that the member had opened the last time. */
   restoreOpened(missionIds: readonly string[]): void {
-    this.#opened.clear();
-    for (const id of missionIds) this.#opened.add(id);
+    for (const id of missionIds) this.#open.open(id, 'member');
   }
 
   isOpen(missionId: string): boolean {
-    return this.#opened.has(missionId) || this.#openByDefault.has(missionId);
+    return this.#open.whyOpen(missionId) !== undefined;
   }
 
   open(missionId: string): void {
-    this.#openByDefault.delete(missionId);
-    this.#opened.delete(missionId);
-    this.#opened.add(missionId);
+    this.#open.open(missionId, 'member');
     this.want(missionId);
     this.#board.notify();
   }
 
   close(missionId: string): void {
-    const wasOpen = this.isOpen(missionId);
-    this.#openByDefault.delete(missionId);
-    this.#opened.delete(missionId);
-    if (wasOpen) this.#board.notify();
+    if (!this.isOpen(missionId)) return;
+    this.#open.close(missionId);
+    this.#board.notify();
   }
 
   openByDefault(missionId: string): void {
     if (this.isOpen(missionId)) return;
-    this.#openByDefault.add(missionId);
+    this.#open.open(missionId, 'default');
     this.want(missionId);
     this.#board.notify();
   }
 
   forgetDefaultOpened(): void {
-    this.#openByDefault.clear();
+    this.#open.closeDefault();
   }
 
   hasFailed(missionId: string): boolean {
@@ -118,10 +112,9 @@ export class MissionLanes {
 
   /** The missions whose tasks a board's reply should bring: those that the member opened last. */
   expandOf({ loaded, byMission, missionIds, gone }: ProjectLaneState): readonly string[] {
-    const candidates = [
-      ...[...this.#openByDefault].filter((id) => !this.#opened.has(id)),
-      ...this.#opened,
-    ].filter((id) => !gone.has(id) && (!loaded || !byMission || missionIds.has(id)));
+    const candidates = this.allOpen.filter(
+      (id) => !gone.has(id) && (!loaded || !byMission || missionIds.has(id)),
+    );
     return candidates.slice(-mostExpanded);
   }
 
@@ -164,11 +157,9 @@ export class MissionLanes {
   forgetEnded(state: ProjectLaneState): void {
     if (!state.byMission) return;
     const areAllLoaded = state.missionCursor === undefined;
-    for (const opened of [this.#opened, this.#openByDefault]) {
-      for (const id of opened) {
-        const isMissing = areAllLoaded && !missionLaneOf(state, id);
-        if (state.gone.has(id) || isMissing) opened.delete(id);
-      }
+    for (const id of this.allOpen) {
+      const isMissing = areAllLoaded && !missionLaneOf(state, id);
+      if (state.gone.has(id) || isMissing) this.#open.close(id);
     }
   }
 
