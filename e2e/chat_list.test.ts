@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { Channel } from '../server/world/channel';
+import { Channel } from '../server/world/channel';
 import { listedChannels, listPosition } from '../server/world/channel_summary';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
@@ -232,4 +232,41 @@ test('a message that comes while the list is read again stays in it', async () =
   await rowOf(page, quiet).getByText('列表里才有的').waitFor();
   expect(await rowOf(page, busy).getByText('读列表时来的').isVisible()).toBe(true);
   expect((await order(page)).indexOf(busy.id)).toBeLessThan((await order(page)).indexOf(quiet.id));
+});
+
+test('who is far down the list stands at the same conversations after a reconnect', async () => {
+  const { faults, world } = app.server;
+  const groups = Array.from({ length: 90 }, (_, i) => {
+    const group = new Channel(`ch_far_${i}`, 'group', `远群 ${i}`, me, 1000 * (90 - i));
+    group.join(me);
+    group.join('u_demo2');
+    world.channels.set(group.id, group);
+    return group;
+  });
+  const [seen, beside] = [groups[60], groups[61]];
+  if (!seen || !beside) throw new Error('no groups');
+  const page = await app.open({ reducedMotion: true });
+  await page.locator('[data-row]').first().waitFor();
+  await page.mouse.move(190, 500);
+  const place = async () => (await rowOf(page, seen).boundingBox())?.y ?? 0;
+  const scrollDown = async () => {
+    await page.mouse.wheel(0, 400);
+    return rowOf(page, seen).isVisible();
+  };
+  await expect.poll(scrollDown, { timeout: 20_000 }).toBe(true);
+  let before = 0;
+  const atRest = async () => {
+    const last = before;
+    before = await place();
+    return before === last;
+  };
+  await expect.poll(atRest, { interval: 200 }).toBe(true);
+
+  faults.refuseSockets = true;
+  faults.dropSockets();
+  for (const group of groups.slice(-3)) write(group, '断线时来的');
+  beside.name = '列表读过了';
+  faults.refuseSockets = false;
+  await rowOf(page, beside).getByText('列表读过了').waitFor({ timeout: 20_000 });
+  await expect.poll(place).toBe(before);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { seededRandom } from '../../core/testing/seeded_random';
 import type { Message } from '../../protocol/message';
 import { message, settled } from '../testing/message_stand_ins';
 import { inSession, SimulatedChat } from '../testing/simulated_chat';
@@ -11,17 +12,6 @@ const firstSeed = Number(process.env.MESSAGES_SEED ?? 1);
 const runs = Number(process.env.MESSAGES_RUNS ?? 30);
 const stepsOfRun = 400;
 
-/** Random numbers from 0 to below 1, the same for the same seed. */
-function generator(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
-
 class Run {
   readonly chat = new SimulatedChat();
   readonly #random: () => number;
@@ -29,7 +19,7 @@ class Run {
   #written = 0;
 
   constructor(seed: number) {
-    this.#random = generator(seed);
+    this.#random = seededRandom(seed);
     this.chat.client.openChannel(this.chat.id);
     this.chat.load();
   }
