@@ -26,7 +26,7 @@ test.each(['phone', 'pad'] as const)(
   '发消息 leads back to the open chat with what is being written there, on a %s',
   async (device) => {
     const page = await app.open({ device });
-    await page.locator('[data-row="ch_u_demo_u_demo2"]').tap();
+    await page.locator('[data-row="ch_usr_demo_usr_demo2"]').tap();
     const field = page.getByRole('textbox', { name: '发消息' });
     await field.fill('还没写完');
     await page.getByRole('button', { name: '聊天信息' }).tap();

@@ -48,7 +48,9 @@ test('an old message is found from the list, and read where it was written', asy
 
 test('a message found in another session of an agent is read there', async () => {
   const { channels, projects } = app.server.world;
-  const found = channels.get('ch_u_demo_agent_aqi')?.messages.find(({ projectKey }) => projectKey);
+  const found = channels
+    .get('ch_usr_demo_agent_aqi')
+    ?.messages.find(({ projectKey }) => projectKey);
   if (!found?.projectKey) throw new Error('the agent has never worked on a project');
   found.text = '会员日的海报在三楼打印';
   const page = await app.open();

@@ -14,15 +14,15 @@ export function useSecondTaps(stack: PageStack): void {
     let last: MouseEvent | undefined;
     let hasChanged = false;
     const onClick = (click: MouseEvent) => {
-      // The browser counts taps for each element. It counts none for keys and scripts.
-      if (click.detail === 0) return;
-      if (last && hasChanged && isDoubleTap(last, click)) {
+      // The browser counts none for a key: that was meant by itself, and so is the tap after it.
+      if (click.detail === 0) last = undefined;
+      else if (last && hasChanged && isDoubleTap(last, click)) {
         click.preventDefault();
         click.stopPropagation();
-        return;
+      } else {
+        last = click;
+        hasChanged = false;
       }
-      last = click;
-      hasChanged = false;
     };
     window.addEventListener('click', onClick, true);
     const stop = stack.entries.listen(() => {
