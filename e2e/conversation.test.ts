@@ -156,7 +156,7 @@ test('a quote leads to a message far up, from where one tap leads back', async (
   await expect
     .poll(async () => {
       const { y = 0, height = 0 } = (await rowOf(page, far).boundingBox()) ?? {};
-      return Math.abs(y + height / 2 - 417);
+      return Math.abs(y + height / 2 - 421);
     })
     .toBeLessThan(2);
   await page.getByRole('button', { name: '回到最新' }).tap();

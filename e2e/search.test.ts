@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { Message } from '../server/world/message';
+import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
@@ -47,21 +48,22 @@ test('an old message is found from the list, and read where it was written', asy
 });
 
 test('a message found in another session of an agent is read there', async () => {
-  const { channels, projects } = app.server.world;
-  const found = channels
-    .get('ch_usr_demo_agent_aqi')
-    ?.messages.find(({ projectKey }) => projectKey);
-  if (!found?.projectKey) throw new Error('the agent has never worked on a project');
-  found.text = '会员日的海报在三楼打印';
+  const { world } = app.server;
+  const chat = world.channel('ch_usr_demo_agent_aqi', 'usr_demo');
+  const project = world.projects.get('proj_member');
+  const found = post(world, chat, world.user('agent_aqi'), {
+    text: '会员日的海报在三楼打印',
+    projectKey: project?.id,
+  });
+  post(world, chat, world.user('agent_aqi'), { text: '别的事也办好了' });
   const page = await app.open();
   await page.getByRole('button', { name: '搜索' }).tap();
   await fieldOf(page).pressSequentially('三楼打印');
   await page.getByRole('button').filter({ hasText: found.text }).tap();
   await seeIn(page, found);
-  const project = projects.get(found.projectKey)?.name ?? '';
   await page
     .getByRole('button', { name: /^切换会话，当前/ })
-    .getByText(project)
+    .getByText(project?.name ?? '')
     .waitFor();
 });
 
