@@ -56,7 +56,7 @@ function Demo() {
         <KelvoMarkdownView
           messageId="gallery-message"
           text={'@小林 帮我看下 `build.log`，\n    第二行缩进 & 反斜杠 \\n 都要**保留**'}
-          human
+          kind="message"
           mention={mention}
           trailGap={<time className={styles.time}>18:03</time>}
         />

@@ -9,6 +9,18 @@ import styles from './text_edit_parts.module.css';
 /** From so few units left on, the counter warns. */
 const nearEnd = 50;
 
+/** Offers the version of the text that is not in the field: the saved one, or what the member wrote before that. */
+export function OtherVersion({ isSaved, onSwap }: { isSaved: boolean; onSwap: () => void }) {
+  return (
+    <div className={styles.other} role="status" data-testid="pte-aside">
+      <span>{isSaved ? '这是你上次写的，还没保存' : '内容已有更新，你上次写的还没保存'}</span>
+      <Pressable kind="text" data-testid="pte-swap" onClick={onSwap}>
+        {isSaved ? '换回最新的' : '换成我写的'}
+      </Pressable>
+    </div>
+  );
+}
+
 /** Under the field: what is to be known of the text, how long it is, and a way to empty it. */
 export function TextEditFoot({
   edit: { initial, note, maxLength, clearLabel },

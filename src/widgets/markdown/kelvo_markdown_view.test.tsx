@@ -110,7 +110,12 @@ test('a mention that has a tap can be tapped', async () => {
     'mention',
   );
   const screen = await render(
-    <KelvoMarkdownView messageId="m" text="**@小林** @所有人 看这里" human mention={mention} />,
+    <KelvoMarkdownView
+      messageId="m"
+      text="**@小林** @所有人 看这里"
+      kind="message"
+      mention={mention}
+    />,
   );
   await screen.getByRole('button', { name: '@小林' }).click();
   expect(tap).toHaveBeenCalledOnce();

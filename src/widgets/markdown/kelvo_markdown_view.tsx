@@ -8,7 +8,7 @@ import { MentionContext } from './inline_content';
 import type { KelvoMarkdownMention } from './kelvo_markdown_mention';
 import styles from './kelvo_markdown_view.module.css';
 import { MarkdownBlock } from './markdown_block';
-import { MarkdownDocument } from './markdown_document';
+import { MarkdownDocument, type MarkdownKind } from './markdown_document';
 import type { MarkdownElement } from './markdown_node';
 import { StreamingContext } from './table/markdown_table';
 
@@ -18,9 +18,7 @@ interface KelvoMarkdownViewProps {
   text: string;
   /** The text is still being written. */
   streaming?: boolean;
-  /** Typed by a person: fewer things count as markup, and tables are repaired only if `repairTables` says so. */
-  human?: boolean;
-  repairTables?: boolean;
+  kind?: MarkdownKind;
   mention?: KelvoMarkdownMention;
   /** Kept free at the end of the last line, as large as what is given: the time of a message stands over it. */
   trailGap?: ReactNode;
@@ -40,8 +38,7 @@ export function KelvoMarkdownView(props: KelvoMarkdownViewProps) {
 function MarkdownText({
   text,
   streaming = false,
-  human = false,
-  repairTables = false,
+  kind = 'answer',
   mention,
   trailGap,
   trailInline,
@@ -59,7 +56,7 @@ function MarkdownText({
 
   const [source] = useState(() => new MarkdownDocument(TimeStampUtil.nowMs));
   const mentions = mention?.pattern;
-  const blocks = source.update({ text, streaming, human, repairTables, mentions });
+  const blocks = source.update({ text, streaming, kind, mentions });
   const last = blocks.at(-1);
   const isInLine = last !== undefined && endsWithText(last);
   const gap = trailGap && (

@@ -6,9 +6,8 @@ import * as MarkdownTableRepair from './markdown_table_repair';
 import { sampleAnswer } from './sample_answer';
 import { markup } from './test_markup';
 
-const agent = { human: false, repairTables: false };
 const grow = (document: MarkdownDocument, text: string) =>
-  document.update({ ...agent, text, streaming: true });
+  document.update({ kind: 'answer', text, streaming: true });
 
 describe('an answer looks finished while it is written', () => {
   test.each([
@@ -73,7 +72,7 @@ describe('cut at every character, an answer ends as if it had come at once', () 
     const document = new MarkdownDocument(() => 0);
     for (let length = 1; length <= text.length; length++) grow(document, text.slice(0, length));
     const once = parse(MarkdownTableRepair.apply(text.replaceAll('\r\n', '\n')));
-    expect(document.update({ ...agent, text, streaming: false })).toEqual(once);
+    expect(document.update({ kind: 'answer', text, streaming: false })).toEqual(once);
   });
 });
 
@@ -104,11 +103,11 @@ test('finished blocks stay the same objects', () => {
   expect(longer[1]?.children[0]).toBe(begun[1]?.children[0]);
 });
 
-test('a person’s table is repaired only on request', () => {
-  const read = (repairTables: boolean) =>
-    new MarkdownDocument(() => 0)
-      .update({ text: '|a|b|\n|-|', human: true, streaming: false, repairTables })
-      .map((block) => block.tag);
-  expect(read(false)).toEqual(['p']);
-  expect(read(true)).toEqual(['table']);
+test.each([
+  ['answer', '<p>D:_work</p><table>'],
+  ['document', '<p>D:\\_work</p><table>'],
+  ['message', '<p>D:\\_work</p><p>'],
+] as const)('a lone backslash and a broken table in a text of the kind %j', (kind, expected) => {
+  const source = { text: 'D:\\_work\n\n|a|b|\n|-|', kind, streaming: false };
+  expect(markup(new MarkdownDocument(() => 0).update(source))).toContain(expected);
 });

@@ -6,12 +6,17 @@ import { withoutOpenMarks } from './open_ending';
 import { StreamingMarkdownGuard } from './streaming_markdown_guard';
 import * as StreamingTableTail from './streaming_table_tail';
 
+/**
+ * What a text is. In an answer all markup counts; in what people type themselves, fewer things do. Broken tables are
+ * repaired, but in a message they stay as they were typed.
+ */
+export type MarkdownKind = 'answer' | 'message' | 'document';
+
 export interface MarkdownSource {
   readonly text: string;
   /** The text is still being written. */
   readonly streaming: boolean;
-  readonly human: boolean;
-  readonly repairTables: boolean;
+  readonly kind: MarkdownKind;
   readonly mentions?: RegExp;
 }
 
@@ -54,13 +59,13 @@ export class MarkdownDocument {
     return [...chunks.slice(0, -1).flatMap((chunk) => this.#parsedOnce(chunk)), ...ending];
   }
 
-  #readFinished(text: string, { human, mentions, repairTables }: MarkdownSource) {
+  #readFinished(text: string, { kind, mentions }: MarkdownSource) {
     if (this.#hasStreamed) {
       // Written anew, the answer is measured anew.
       this.#guard = new StreamingMarkdownGuard();
       return this.#splitter.update(text).flatMap((chunk) => this.#parsedOnce(chunk));
     }
-    return parseRepaired(text, { human, mentions }, !human || repairTables);
+    return parseRepaired(text, { human: kind !== 'answer', mentions }, kind !== 'message');
   }
 
   #parsedOnce(chunk: MarkdownChunk): readonly MarkdownElement[] {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { KeptEdits } from '../../../data/kept_edits';
 import { AgentArchiveView, type AgentPatch } from '../../../protocol/agent_archive';
 import { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { AgentPromptController } from './agent_prompt_controller';
@@ -18,11 +19,11 @@ function open(
     getAgentArchive: vi.fn(async () => stored),
     updateAgent: vi.fn(async (_: string, { prompt = '' }: AgentPatch) => agentWith(prompt)),
   };
-  const kept = {
-    of: async (id: string) => texts.get(id),
-    keep: (id: string, text: string) => void texts.set(id, text),
-    forget: (id: string) => void texts.delete(id),
-  };
+  const kept = new KeptEdits({
+    put: (id, text) => void (text ? texts.set(id, text) : texts.delete(id)),
+    load: async () => new Map(texts),
+    clearOnLogout: async () => {},
+  });
   const cell = new AgentArchiveCell('a', client);
   cell.value = known;
   const setup = { memberId: 'me', cell, kept };
@@ -105,4 +106,21 @@ test('what was not saved is there again, until the member throws it away or the 
   controller.discard();
   expect([controller.text.value, controller.dirty.value]).toEqual(['旧的', false]);
   expect([controller.mode.value, texts.size]).toEqual(['preview', 0]);
+});
+
+test('what was saved since shows first; the old edit is a tap away, until either is saved', async () => {
+  const first = open(agentWith('旧的'));
+  first.controller.write('我写的');
+  first.controller.dispose();
+
+  const { texts } = first;
+  const { controller } = open(agentWith('别处写的'), { texts });
+  await controller.start();
+  const shown = () => [controller.text.value, controller.other.value, controller.mode.value];
+  expect(shown()).toEqual(['别处写的', '我写的', 'edit']);
+  controller.swap();
+  expect(shown()).toEqual(['我写的', '别处写的', 'edit']);
+  controller.discard();
+  expect(shown()).toEqual(['别处写的', undefined, 'preview']);
+  expect(texts.size).toBe(0);
 });

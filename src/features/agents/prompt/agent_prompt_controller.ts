@@ -1,6 +1,6 @@
 import * as FailText from '../../../core/fail_text';
 import { ValueNotifier } from '../../../core/notifier';
-import type { KeptEdits } from '../../../data/kept_edits';
+import { isOther, type KeptEdits } from '../../../data/kept_edits';
 import { type AgentArchiveView, isOwnedBy } from '../../../protocol/agent_archive';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 
@@ -14,7 +14,7 @@ interface AgentPromptSetup {
   /** The signed-in member. */
   readonly memberId: string;
   readonly cell: AgentArchiveCell;
-  readonly kept: Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
+  readonly kept: Pick<KeptEdits, 'resume' | 'keep' | 'putAside' | 'forget' | 'forgetAll'>;
 }
 
 const savedTime = 1600;
@@ -30,6 +30,8 @@ export class AgentPromptController {
   readonly text = new ValueNotifier('');
   /** It is not what is saved. */
   readonly dirty = new ValueNotifier(false);
+  /** What the member can have in the editor instead: an old edit, or what is saved. */
+  readonly other = new ValueNotifier<string | undefined>(undefined);
   readonly save = new ValueNotifier<AgentPromptSave>('idle');
   /** The member has just tried to save what is saved. */
   readonly nothingToSave = new ValueNotifier(false);
@@ -83,8 +85,17 @@ export class AgentPromptController {
     this.#hideNothing();
     this.#typedSinceSave = true;
     this.#compare();
-    if (this.dirty.value) this.#setup.kept.keep(this.#keptId, text);
-    else this.#setup.kept.forget(this.#keptId);
+    this.#setup.kept.keep(this.#keptId, text, this.#saved);
+  }
+
+  /** Goes on with the other version; the one that stood in the editor is kept in its place. */
+  swap(): void {
+    const { value: other } = this.other;
+    if (other === undefined || this.save.value !== 'idle') return;
+    const { value: text } = this.text;
+    this.#setup.kept.putAside(this.#keptId, text, this.#saved);
+    this.other.value = text;
+    this.write(other);
   }
 
   /** Answers with what went wrong. */
@@ -101,7 +112,8 @@ export class AgentPromptController {
     try {
       const agent = await cell.save({ prompt: this.text.value.trim() });
       if (this.#disposed) return undefined;
-      kept.forget(this.#keptId);
+      kept.forgetAll(this.#keptId);
+      this.other.value = undefined;
       this.#take(agent);
       this.#typedSinceSave = false;
       this.save.value = 'saved';
@@ -120,6 +132,9 @@ export class AgentPromptController {
     this.#hideNothing();
     this.#setup.kept.forget(this.#keptId);
     this.#adopt(agent);
+    if (this.other.value !== undefined && !isOther(this.other.value, agent.prompt)) {
+      this.other.value = undefined;
+    }
   }
 
   dispose(): void {
@@ -127,8 +142,8 @@ export class AgentPromptController {
     this.#loads += 1;
     clearTimeout(this.#savedTimer);
     clearTimeout(this.#nothingTimer);
-    const { phase, agent, mode, text, dirty, save, nothingToSave, cameBack } = this;
-    for (const owned of [phase, agent, mode, text, dirty, save, nothingToSave, cameBack]) {
+    const { phase, agent, mode, text, dirty, other, save, nothingToSave, cameBack } = this;
+    for (const owned of [phase, agent, mode, text, dirty, other, save, nothingToSave, cameBack]) {
       owned.dispose();
     }
   }
@@ -145,25 +160,27 @@ export class AgentPromptController {
     this.#compare();
   }
 
-  /** What the member wrote last time and did not save. */
+  /** Goes on with what the member wrote last time and did not save, or offers it beside what was saved since. */
   async #restore(): Promise<void> {
-    const { kept } = this.#setup;
-    const text = await kept.of(this.#keptId);
-    if (text === undefined || this.dirty.value || this.#disposed) return;
+    const { text, aside } = await this.#setup.kept.resume(this.#keptId, this.#saved);
+    if (this.dirty.value || this.#disposed) return;
     this.text.value = text;
+    this.other.value = aside;
     this.#compare();
-    if (this.dirty.value) this.mode.value = 'edit';
-    // It did reach the server last time, though the answer was lost.
-    else kept.forget(this.#keptId);
+    if (this.dirty.value || aside !== undefined) this.mode.value = 'edit';
   }
 
   /** An agent without a prompt waits for one. */
   get #restingMode(): AgentPromptMode {
-    return this.agent.value?.prompt.trim() ? 'preview' : 'edit';
+    return this.#saved.trim() ? 'preview' : 'edit';
   }
 
   #compare(): void {
-    this.dirty.value = this.text.value.trim() !== this.agent.value?.prompt.trim();
+    this.dirty.value = isOther(this.text.value, this.#saved);
+  }
+
+  get #saved(): string {
+    return this.agent.value?.prompt ?? '';
   }
 
   /** The member has seen that the text is saved. */

@@ -1,6 +1,7 @@
 import { firstUnits } from '../../../core/first_units';
 import { useValue } from '../../../core/use_value';
-import { TextEditFoot } from '../../../widgets/forms/text_edit_parts';
+import { isOther } from '../../../data/kept_edits';
+import { OtherVersion, TextEditFoot } from '../../../widgets/forms/text_edit_parts';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { AgentPageHead } from '../agent_page_head';
 import type { AgentPromptController } from './agent_prompt_controller';
@@ -14,12 +15,16 @@ export function PromptEditor({ controller }: { controller: AgentPromptController
   const agent = useValue(controller.agent);
   const text = useValue(controller.text);
   const dirty = useValue(controller.dirty);
+  const other = useValue(controller.other);
   const save = useValue(controller.save);
   const nothingToSave = useValue(controller.nothingToSave);
   if (!agent) return null;
   return (
     <div className={styles.editor} style={{ bottom: keyboard > 0 ? keyboard : bottom }}>
       <AgentPageHead agentId={agent.id} agent={agent} line="角色设定" />
+      {other !== undefined && save === 'idle' && (
+        <OtherVersion isSaved={!isOther(other, agent.prompt)} onSwap={() => controller.swap()} />
+      )}
       <textarea
         className={styles.field}
         aria-label="角色设定"

@@ -59,7 +59,7 @@ function HumanWords({ vm }: { vm: ChatMessageVm }) {
         <KelvoMarkdownView
           messageId={id}
           text={text}
-          human
+          kind="message"
           mention={mention}
           trailGap={<span className={styles.gap}>{timeText}</span>}
         />

@@ -51,7 +51,7 @@ export function ProjectDocFrame({
       <ArriveFade arrive={false} token={saves}>
         {text.trim() ? (
           <div className={styles.text} data-testid="doc-read">
-            <KelvoMarkdownView messageId={id} text={text} />
+            <KelvoMarkdownView messageId={id} text={text} kind="document" />
           </div>
         ) : (
           <div data-testid="doc-empty">

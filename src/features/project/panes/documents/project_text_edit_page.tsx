@@ -5,9 +5,8 @@ import { useProvider } from '../../../../core/use_provider';
 import { type EditStart, isOther, keptEdits } from '../../../../data/kept_edits';
 import { PreserveSwitcher } from '../../../../motion/content_swap';
 import { usePage, usePopGuard } from '../../../../motion/pages/page_context';
-import { Pressable } from '../../../../motion/pressable';
 import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
-import { SavedTag, TextEditFoot } from '../../../../widgets/forms/text_edit_parts';
+import { OtherVersion, SavedTag, TextEditFoot } from '../../../../widgets/forms/text_edit_parts';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
@@ -113,7 +112,7 @@ export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; st
       <div className={styles.page} style={{ bottom: keyboard > 0 ? keyboard : bottom }}>
         {header}
         {aside !== undefined && isIdle && (
-          <AsideLine
+          <OtherVersion
             isSaved={!isOther(aside, initial)}
             onSwap={() => {
               edits.putAside(id, text, initial);
@@ -140,18 +139,6 @@ export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; st
         />
       </div>
     </ContactsNavScaffold>
-  );
-}
-
-/** Offers the version of the text that is not in the field: the saved one, or what the member wrote before that. */
-function AsideLine({ isSaved, onSwap }: { isSaved: boolean; onSwap: () => void }) {
-  return (
-    <div className={styles.aside} role="status" data-testid="pte-aside">
-      <span>{isSaved ? '这是你上次写的，还没保存' : '内容已有更新，你上次写的还没保存'}</span>
-      <Pressable kind="text" data-testid="pte-swap" onClick={onSwap}>
-        {isSaved ? '换回最新的' : '换成我写的'}
-      </Pressable>
-    </div>
   );
 }
 
