@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { ValueNotifier } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
-import { ContainerContext } from '../../../core/use_provider';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import * as DataProviders from '../../../data/data_providers';
 import { KeptTexts } from '../../../data/kept_texts';
@@ -87,12 +86,11 @@ async function showComposer(
   const view = chat.open();
   const composer: { current: ChatComposerHandle | null } = { current: null };
   const app = await showOverlayApp(
-    <ContainerContext value={container}>
-      <ChatPageContext value={page}>
-        <div style={{ height: 400 }} />
-        <ChatComposer chat={view} ref={composer} />
-      </ChatPageContext>
-    </ContainerContext>,
+    <ChatPageContext value={page}>
+      <div style={{ height: 400 }} />
+      <ChatComposer chat={view} ref={composer} />
+    </ChatPageContext>,
+    container,
   );
   const field = app.screen.getByPlaceholder('发消息…');
   return {
@@ -172,12 +170,38 @@ test('a picked mention is sent as one while it stands in the text, and can be un
   await userEvent.keyboard('{Enter}');
   await userEvent.keyboard('@Ann');
   await panel.getByRole('button', { name: 'Anna' }).click();
-  await userEvent.keyboard('{Backspace}{Backspace}{Enter}');
+  await userEvent.keyboard('{Backspace}{Backspace}{Escape}{Enter}');
   expect(chat.frames).toMatchObject([
     { text: '问 @周宁宁 @所有人  一下', mentions: ['周宁宁', 'all'] },
     { text: '@Ann' },
   ]);
   expect(chat.frames[1]).not.toHaveProperty('mentions');
+});
+
+test('from a keyboard, a half-written mention is completed before anything is sent', async () => {
+  const { screen, field, words, chat } = await showComposer();
+  await field.click();
+  // Before anybody can know who is meant.
+  await userEvent.keyboard('@宁{Enter}');
+  await expect.poll(words).toBe('@周宁 ');
+  await userEvent.keyboard('@');
+  const marked = () =>
+    screen.getByRole('group', { name: '提及' }).element().querySelector('[aria-current]')
+      ?.textContent;
+  await expect.poll(marked).toContain('周宁');
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.poll(marked).toContain('所有人');
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.poll(marked).toContain('Anna');
+  await userEvent.keyboard('{Tab}');
+  expect(words()).toBe('@周宁 @Anna ');
+  expect(document.activeElement).toBe(field.element());
+  expect(chat.frames).toEqual([]);
+  await userEvent.keyboard('写信到a@b.com{Enter}');
+  await expect.poll(() => chat.frames).toHaveLength(1);
+  expect(chat.frames).toMatchObject([
+    { text: '@周宁 @Anna 写信到a@b.com', mentions: ['周宁', 'Anna'] },
+  ]);
 });
 
 test('what was taken back and is sent anew mentions whom it did', async () => {

@@ -55,6 +55,9 @@ export function ChatComposer({
       onMouseDown={(event) => {
         if (!(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
       }}
+      onKeyDown={(event) => {
+        if (!event.nativeEvent.isComposing) composer.mentionChoice.onKeyDown(event);
+      }}
     >
       <MentionPanelSlot choice={composer.mentionChoice} />
       <ArriveFade arrive={false} token={blocked !== undefined}>

@@ -42,7 +42,7 @@ interface SentExtras {
 
 /** What the member is about to send to one chat, and everything that the composer does with it. */
 export class ComposerState {
-  readonly input = new MessageInput(() => this.send());
+  readonly input = new MessageInput(() => this.mentionChoice.enter(() => this.send()));
   /** Those that were picked; their names stand out in the text. */
   readonly mentions = new ValueNotifier<readonly PickedMention[]>([]);
   readonly mentionChoice: MentionChoice;

@@ -10,7 +10,10 @@ export type MentionCandidate = MentionRule.MentionCandidate<ChannelMemberLite>;
 
 export interface MentionOffer {
   readonly query: string;
+  /** In the order of the list. */
   readonly candidates: readonly MentionCandidate[];
+  /** The one that Enter takes. */
+  readonly markedId: string | undefined;
 }
 
 interface MentionChoiceSetup {
@@ -27,8 +30,12 @@ export class MentionChoice {
   readonly offer = new ValueNotifier<MentionOffer | undefined>(undefined, sameValue);
   readonly #setup: MentionChoiceSetup;
   #search?: ChannelMemberSearch;
-  /** Where the mention stands in the text. */
-  #place = { start: 0, end: 0 };
+  /** The mention up to the caret. */
+  #typed?: MentionRule.MentionQuerySegment & { readonly end: number };
+  /** Where a mention begins for which the member has closed the list. */
+  #declined?: number;
+  /** What Enter was to do, until it is known whom the words may mean. */
+  #onKnown?: () => void;
 
   constructor(setup: MentionChoiceSetup) {
     this.#setup = setup;
@@ -36,13 +43,35 @@ export class MentionChoice {
   }
 
   pick({ id, member }: MentionCandidate): void {
-    if (!this.offer.value) return;
+    if (!this.#typed) return;
     const { input, onPicked } = this.#setup;
-    const { start, end } = this.#place;
+    const { start, end } = this.#typed;
     const name = member?.name ?? MentionRule.everyoneName;
     const { text, cursor } = MentionRule.insertPick({ start, end, name, text: input.text.value });
     onPicked({ name, id });
     input.type(text.slice(start, cursor), start, end);
+  }
+
+  /** Takes the marked one; `otherwise` runs where the words mean nobody. */
+  enter(otherwise: () => void): void {
+    const marked = this.#marked;
+    if (this.#typed && !this.#search?.settled) this.#onKnown = () => this.enter(otherwise);
+    else if (marked) this.pick(marked);
+    else otherwise();
+  }
+
+  /** The other keys that a list has, while it is open. */
+  onKeyDown(event: Pick<KeyboardEvent, 'key' | 'preventDefault'>): void {
+    if (!this.offer.value) return;
+    if (event.key === 'Escape') {
+      this.#declined = this.#typed?.start;
+      this.hide();
+    } else if (!this.#marked) return;
+    else if (event.key === 'Tab') this.enter(() => {});
+    else if (event.key === 'ArrowDown') this.#mark(1);
+    else if (event.key === 'ArrowUp') this.#mark(-1);
+    else return;
+    event.preventDefault();
   }
 
   /** Loads further members, if there are any. */
@@ -52,6 +81,7 @@ export class MentionChoice {
 
   hide(): void {
     this.#search?.pause();
+    this.#typed = this.#onKnown = undefined;
     this.offer.value = undefined;
   }
 
@@ -68,18 +98,42 @@ export class MentionChoice {
       input.attached && isGroup()
         ? MentionRule.querySegment(input.text.value.slice(0, end))
         : undefined;
-    if (!typed) {
+    if (typed?.start !== this.#declined) this.#declined = undefined;
+    if (!typed || typed.start === this.#declined) {
       this.hide();
       return;
     }
-    const { start, query } = typed;
-    this.#place = { start, end };
+    const { query } = typed;
+    if (!sameValue(this.#typed, { ...typed, end })) this.#onKnown = undefined;
+    this.#typed = { ...typed, end };
     this.#search ??= this.#openSearch();
     this.#search.ask(query);
     const others = MentionRule.candidates(this.#search.items, memberId());
-    const candidates = MentionRule.matches(query, others);
+    const candidates = inListOrder(MentionRule.matches(query, others));
+    const { settled } = this.#search;
     // Until the answer is there, the old list is better than an empty one.
-    if (candidates.length > 0 || this.#search.settled) this.offer.value = { query, candidates };
+    if (candidates.length > 0 || settled) {
+      const markedId = this.offer.value?.query === query ? this.#marked?.id : undefined;
+      const isThere = candidates.some(({ id }) => id === markedId);
+      this.offer.value = { query, candidates, markedId: isThere ? markedId : firstOf(candidates) };
+    }
+    if (!settled) return;
+    const onKnown = this.#onKnown;
+    this.#onKnown = undefined;
+    onKnown?.();
+  }
+
+  get #marked(): MentionCandidate | undefined {
+    const { candidates, markedId } = this.offer.value ?? {};
+    return candidates?.find(({ id }) => id === markedId);
+  }
+
+  #mark(step: 1 | -1): void {
+    const offer = this.offer.value;
+    if (!offer) return;
+    const { candidates, markedId } = offer;
+    const index = candidates.findIndex(({ id }) => id === markedId) + step;
+    this.offer.value = { ...offer, markedId: candidates.at(index % candidates.length)?.id };
   }
 
   #openSearch(): ChannelMemberSearch {
@@ -87,4 +141,16 @@ export class MentionChoice {
     search.listen(() => this.#refresh());
     return search;
   }
+}
+
+/** Everyone, then the agents, then the people. */
+function inListOrder(candidates: readonly MentionCandidate[]): readonly MentionCandidate[] {
+  const place = ({ member }: MentionCandidate) =>
+    !member ? 0 : member.memberType === 'agent' ? 1 : 2;
+  return candidates.toSorted((a, b) => place(a) - place(b));
+}
+
+/** Everyone is disturbed only on purpose. */
+function firstOf(candidates: readonly MentionCandidate[]): string | undefined {
+  return (candidates.find(({ member }) => member) ?? candidates[0])?.id;
 }

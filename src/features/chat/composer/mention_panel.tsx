@@ -1,4 +1,4 @@
-import type { ReactNode, UIEvent } from 'react';
+import { type ReactNode, type UIEvent, useEffect, useRef } from 'react';
 import { useRead, useValue } from '../../../core/use_value';
 import { everyoneName } from '../../../data/messages/mention_rule';
 import { ExitHold } from '../../../motion/exit_out';
@@ -37,6 +37,7 @@ function ChatMentionPanel({ offer, choice }: { offer: MentionOffer; choice: Ment
         key={candidate.id}
         candidate={candidate}
         query={offer.query}
+        marked={candidate.id === offer.markedId}
         onClick={() => choice.pick(candidate)}
       />
     ));
@@ -73,14 +74,26 @@ function ChatMentionPanel({ offer, choice }: { offer: MentionOffer; choice: Ment
 function CandidateRow({
   candidate: { member },
   query,
+  marked,
   onClick,
 }: {
   candidate: MentionCandidate;
   query: string;
+  marked: boolean;
   onClick: () => void;
 }) {
+  const row = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (marked) row.current?.scrollIntoView({ block: 'nearest' });
+  }, [marked]);
   return (
-    <Pressable kind="chrome" className={styles.row} onClick={onClick}>
+    <Pressable
+      ref={row}
+      kind="chrome"
+      className={styles.row}
+      aria-current={marked || undefined}
+      onClick={onClick}
+    >
       {member ? (
         <MemberAvatar member={member} />
       ) : (
