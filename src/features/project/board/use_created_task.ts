@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import { type ProjectLaneState, rowIn } from '../../../data/projects/lanes/lane_state';
@@ -11,13 +11,15 @@ import { stageHeadHeight } from './stage_head';
 export function useCreatedTask(state: ProjectLaneState, slot: ProjectTabSlot): void {
   const created = useProvider(createdTask);
   const task = useValue(created);
-  const missed = useRef<ProjectTaskView>(undefined);
   // What was created before the board was there is no news.
-  useEffect(() => {
-    created.value = undefined;
-  }, [created]);
+  const [old] = useState(task);
+  const missed = useRef<ProjectTaskView>(undefined);
   useEffect(() => {
     if (!task) return;
+    if (task === old) {
+      created.value = undefined;
+      return;
+    }
     const isThere = rowIn(state, task.taskId) !== undefined;
     if (!isThere && (state.loading || missed.current !== task)) {
       missed.current = task;
@@ -27,5 +29,5 @@ export function useCreatedTask(state: ProjectLaneState, slot: ProjectTabSlot): v
     const row = `[data-row$=":${CSS.escape(task.taskId)}"]`;
     const target = isThere && slot.scroller?.querySelector(row);
     if (target) void slot.reveal(target, stageHeadHeight);
-  }, [created, task, state, slot]);
+  }, [created, task, old, state, slot]);
 }

@@ -62,7 +62,7 @@ export function viaOf(
   const name = passedOnBy ? nameOf(passedOnBy) : '';
   if (!by || !name) return undefined;
   if (by !== 'coordinator') {
-    return { text: ProjectFlowText.inputWord('missed', name), alert: false };
+    return { text: ProjectFlowText.inputWord('missed', name), alert: true };
   }
   const note = route?.escalation?.note;
   return { text: ProjectFlowText.inputWord('forwarded', name), note, alert: true };

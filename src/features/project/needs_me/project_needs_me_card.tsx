@@ -65,8 +65,8 @@ export function ProjectNeedsMeCard({
         >
           <PersonPicture person={person} size={20} />
           <b className={styles.name}>{name}</b>
-          <ContentSwap swapKey={sent !== undefined}>
-            <span className={styles.tick}>{sent ? '已回答' : <Waited since={item.since} />}</span>
+          <ContentSwap swapKey={sent !== undefined} className={styles.tick}>
+            {sent ? '已回答' : <Waited since={item.since} />}
           </ContentSwap>
           <span className={styles.title}>{ProjectLiveText.shortTitle(title)}</span>
           <span className={styles.chevron}>

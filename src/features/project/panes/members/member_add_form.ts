@@ -1,19 +1,19 @@
 import { ValueNotifier } from '../../../../core/notifier';
-import type { Person } from '../../../../widgets/chat_row/person_avatar';
+import type { MemberCandidate } from './member_candidates';
 
 export interface MemberAddSetup {
   /** Who is known to be in the project. */
   readonly existing: Iterable<string>;
   /** Which of them are in the project; absent when `existing` is complete. */
   readonly inProject?: (ids: readonly string[]) => Promise<readonly string[]>;
-  readonly candidates: (query: string) => Promise<readonly Person[]>;
+  readonly candidates: (query: string) => Promise<readonly MemberCandidate[]>;
   readonly add: (id: string) => Promise<unknown>;
   /** What to tell the member of a failure. */
   readonly failTextOf: (error: unknown) => string;
 }
 
 /** The candidates that fit the search; `undefined` while they are on their way for the first time. */
-export type CandidateState = readonly Person[] | 'failed' | undefined;
+export type CandidateState = readonly MemberCandidate[] | 'failed' | undefined;
 
 const typingPause = 300;
 const mostAtOnce = 50;
@@ -106,7 +106,7 @@ export class MemberAddForm {
   }
 
   /** Has the server tell who of them is in the project already, each once unless that fails. */
-  #askFor(people: readonly Person[]): void {
+  #askFor(people: readonly MemberCandidate[]): void {
     if (!this.#setup.inProject) return;
     for (const { id } of people) {
       if (this.existing.value.has(id) || this.#asked.has(id)) continue;

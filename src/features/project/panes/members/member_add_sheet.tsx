@@ -125,7 +125,7 @@ function Candidates({ form }: { form: MemberAddForm }) {
               lead={<PersonAvatar person={person} size={40} />}
               name={person.name}
               isAgent={person.isAgent}
-              line={isTaken ? '已在项目中' : undefined}
+              line={[person.deviceName, isTaken && '已在项目中'].filter(Boolean).join(' · ')}
               isPicked={isTaken || selected.includes(person.id)}
               isTaken={isTaken}
               data-testid={`pj-add-row-${person.id}`}

@@ -1,4 +1,4 @@
-import type { MyAgentsPage } from '../../../../protocol/guide_agent';
+import type { GuideAgentLite, MyAgentsPage } from '../../../../protocol/guide_agent';
 import type { OrgMembersPageResult, OrgSummaryLite } from '../../../../protocol/organisation';
 import type { UserCard } from '../../../../protocol/user_card';
 import type { Person } from '../../../../widgets/chat_row/person_avatar';
@@ -16,7 +16,14 @@ interface CandidateSources {
     ensureLoaded(): Promise<void>;
     readonly orgs: readonly OrgSummaryLite[];
   };
+  readonly channels: { readonly guideAgents: readonly GuideAgentLite[] };
   readonly memberId: string | undefined;
+}
+
+/** Somebody who could join a project. */
+export interface MemberCandidate extends Person {
+  /** Of a guide: there is one of the same name on each of the member's devices. */
+  readonly deviceName?: string;
 }
 
 const limit = 50;
@@ -26,9 +33,9 @@ const limit = 50;
  * Fails only without the friends.
  */
 export async function findCandidates(
-  { client, contacts, memberId }: CandidateSources,
+  { client, contacts, channels, memberId }: CandidateSources,
   query: string,
-): Promise<readonly Person[]> {
+): Promise<readonly MemberCandidate[]> {
   await contacts.ensureLoaded().catch(() => {});
   const q = query || undefined;
   const [agents, friends, ...orgs] = await Promise.all([
@@ -46,8 +53,15 @@ export async function findCandidates(
       ),
     ),
   ]);
-  const found = [
-    ...agents.map(({ id, name, avatar }) => ({ id, name, avatar, isAgent: true })),
+  const guides = new Map(channels.guideAgents.map((guide) => [guide.id, guide]));
+  const found: readonly MemberCandidate[] = [
+    ...agents.map(({ id, name, avatar }) => ({
+      id,
+      name,
+      avatar,
+      isAgent: true,
+      deviceName: guides.get(id)?.hostDeviceName,
+    })),
     ...friends.map(({ id, remark, name, avatar, memberType }) => ({
       id,
       name: remark || name,
@@ -61,7 +75,7 @@ export async function findCandidates(
       isAgent: memberType === 'agent',
     })),
   ];
-  const first = new Map<string, Person>();
+  const first = new Map<string, MemberCandidate>();
   for (const person of found) if (person.id && !first.has(person.id)) first.set(person.id, person);
   return [...first.values()];
 }

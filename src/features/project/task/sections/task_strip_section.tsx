@@ -1,7 +1,7 @@
 import { Fragment } from 'react';
 import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import { duration } from '../../../../data/people/background_work_text';
-import { TextSwap } from '../../../../motion/content_swap';
+import { ContentSwap } from '../../../../motion/content_swap';
 import { Pressable } from '../../../../motion/pressable';
 import * as ChatCardChrome from '../../../../widgets/cards/chat_card_chrome';
 import { ProjectQueueNote } from '../../../../widgets/cards/project_queue_note';
@@ -35,6 +35,7 @@ export function TaskStripSection({
 
 function StatusCell({ strip }: { strip: TaskStrip }) {
   const { status, ask, queuePos, concurrent, queueReason } = strip;
+  const text = ask?.title ?? TaskStatusLook.text(status);
   return (
     <div
       className={styles.cell}
@@ -42,10 +43,12 @@ function StatusCell({ strip }: { strip: TaskStrip }) {
       aria-label={queuePos ? `状态：排队中，第 ${queuePos} 位` : undefined}
     >
       <div className={styles.caption}>状态</div>
-      <div className={styles.status} data-testid="task-strip-status-val">
+      <div className={styles.main} data-testid="task-strip-status-val">
         <div className={styles.value}>
           <StatusMark strip={strip} />
-          <TextSwap text={ask?.title ?? TaskStatusLook.text(status)} className={styles.word} />
+          <ContentSwap swapKey={text} className={styles.word}>
+            {text}
+          </ContentSwap>
         </div>
         <ProjectSwarmMarks.Concurrent count={concurrent} />
       </div>
@@ -135,14 +138,18 @@ function AssigneeCell({
       <span className={styles.caption}>
         负责人
         {reassignKind && <KelvoLineIcon kind="chevRight" size={12} />}
+        <span className={styles.busy}>
+          <BusySlot busy={busy} size={14} />
+        </span>
       </span>
-      <span className={styles.value}>
-        <PersonPicture person={assignee} size={20} />
-        <span className={styles.name} data-nobody={!assignee || undefined}>
-          {name}
+      <span className={styles.main}>
+        <span className={styles.value}>
+          <PersonPicture person={assignee} size={20} />
+          <span className={styles.name} data-nobody={!assignee || undefined}>
+            {name}
+          </span>
         </span>
         {assignee && isAgent && <KelvoTag label="Agent" />}
-        <BusySlot busy={busy} size={14} />
       </span>
       {note && (
         <span className={styles.end} data-testid="task-strip-who-note">
