@@ -8,6 +8,10 @@ export class PullGate {
     this.#job = job;
   }
 
+  get isRunning(): boolean {
+    return this.#running !== undefined;
+  }
+
   /** One more run is wanted after the one that goes on. */
   get isAskedAgain(): boolean {
     return this.#again;

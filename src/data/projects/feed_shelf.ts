@@ -78,8 +78,8 @@ export class FeedKind<T extends object> {
     return feed;
   }
 
-  reloadWatched(isWanted: (id: string) => boolean = () => true): void {
-    for (const [id, feed] of this.#feeds) if (isWanted(id)) void feed.reloadIfWatched();
+  reloadWatched(isWanted: (id: string, feed: SharedFeed<T>) => boolean = () => true): void {
+    for (const [id, feed] of this.#feeds) if (isWanted(id, feed)) void feed.reloadIfWatched();
   }
 
   closeAll(): void {

@@ -7,9 +7,19 @@ import type {
   ClientProjectTaskStepEnvelope,
 } from '../../protocol/server_envelopes';
 
+/** What one piece of news names. */
+export interface NamedChange {
+  readonly taskIds: readonly string[];
+  /** Whose tasks they are. */
+  readonly assignees: readonly string[];
+  readonly missionIds: readonly string[];
+}
+
 /** What changed within a moment. */
 export interface ProjectChangeBatch {
   readonly projectIds: ReadonlySet<string>;
+  /** Each change of a project; undefined where more may have changed than was named. */
+  readonly changes: ReadonlyMap<string, readonly (NamedChange | undefined)[]>;
   /** "task_changed", "mission_changed", "member_changed", "channel_bound" or "project_updated". */
   readonly reasons: ReadonlySet<string>;
   /** It happened while the app was away: everything has been asked for again already. */
@@ -69,7 +79,7 @@ export class ProjectNews {
     this.#noteRows(envelope);
     this.pushes.emit(envelope);
     // It concerns the member alone, and nobody but the one page that shows it.
-    if (reason !== 'local_env_changed') this.enqueue(projectId, reason);
+    if (reason !== 'local_env_changed') this.enqueue(projectId, reason, namedBy(envelope));
   }
 
   /** In the background everything waits for the member's return. */
@@ -91,8 +101,8 @@ export class ProjectNews {
   }
 
   /** Also for what the member does: whatever else it touches is read again. */
-  enqueue(projectId: string, reason: string): void {
-    this.#pending.add(projectId, reason);
+  enqueue(projectId: string, reason: string, named?: NamedChange): void {
+    this.#pending.add(projectId, reason, named);
     this.#stopTimer();
     this.#timer = setTimeout(() => this.#flush(), batchDelay);
   }
@@ -171,22 +181,33 @@ export class ProjectNews {
   }
 }
 
+function namedBy(news: ClientProjectChangedEnvelope): NamedChange | undefined {
+  const { reason, bulk, taskIds = [], assignees = [], missionIds = [] } = news;
+  const isNamed =
+    (reason === 'task_changed' && !bulk && taskIds.length > 0) ||
+    (reason === 'mission_changed' && missionIds.length > 0);
+  return isNamed ? { taskIds, assignees, missionIds } : undefined;
+}
+
 class Changes {
-  #projectIds = new Set<string>();
+  #changes = new Map<string, (NamedChange | undefined)[]>();
   #reasons = new Set<string>();
 
   get isEmpty(): boolean {
-    return this.#projectIds.size === 0;
+    return this.#changes.size === 0;
   }
 
-  add(projectId: string, reason: string): void {
-    this.#projectIds.add(projectId);
+  add(projectId: string, reason: string, named?: NamedChange): void {
+    const changes = this.#changes.get(projectId) ?? [];
+    changes.push(named);
+    this.#changes.set(projectId, changes);
     this.#reasons.add(reason);
   }
 
-  take(): Pick<ProjectChangeBatch, 'projectIds' | 'reasons'> {
-    const taken = { projectIds: this.#projectIds, reasons: this.#reasons };
-    this.#projectIds = new Set();
+  take(): Omit<ProjectChangeBatch, 'isPast'> {
+    const changes = this.#changes;
+    const taken = { projectIds: new Set(changes.keys()), changes, reasons: this.#reasons };
+    this.#changes = new Map();
     this.#reasons = new Set();
     return taken;
   }

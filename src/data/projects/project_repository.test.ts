@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Task } from '../../../server/projects/records';
 import { ask, complete, newTask, start } from '../../../server/projects/task_changes';
 import { type RunningServer, startServer } from '../../../server/start_server';
 import type { ProjectHome } from '../../protocol/project';
@@ -156,9 +157,8 @@ test('what happened while the app was away is read on return, and told once', as
   isAway = false;
   void news.handleConnectionState();
   await until(() => expect(laneOfTask(lanes, task.taskId)).toBe('in_progress'));
-  expect(batches).toEqual([
-    { projectIds: new Set([projectId]), reasons: new Set(['task_changed']), isPast: true },
-  ]);
+  const told = { projectIds: new Set([projectId]), reasons: new Set(['task_changed']) };
+  expect(batches).toEqual([expect.objectContaining({ ...told, isPast: true })]);
 });
 
 test('the next member finds nothing of the one before', async () => {
@@ -200,4 +200,30 @@ test('an unfolded group goes on to show what its assignee has done', async () =>
   await lanes.pages.more(ended());
   complete(server.world, task, server.world.user(me), '寄了');
   await until(() => expect(ended().rows[0]?.taskId).toBe(task.taskId));
+});
+
+test('an open task is read again only when it may show what has changed', async () => {
+  const { world } = server;
+  const [before, other] = ['选好颜色', '订机票'].map(makeTask) as [Task, Task];
+  const given = { projectId, title: '刷墙', content: '', creatorId: me };
+  const { taskId } = newTask(world, { ...given, blockedBy: [before.taskId] });
+  const waitedFor: (string | undefined)[] = [];
+  projects.watchTask(projectId, taskId, {
+    onValue: ({ task }) => waitedFor.push(task?.waitingOn[0]?.status),
+  });
+  await until(() => expect(waitedFor).toEqual(['todo']));
+  const isReadAfter = async (change: () => void) => {
+    const told = new Promise((resolve) => news.changes.listen(resolve));
+    calls = [];
+    change();
+    await told;
+    await new Promise((resolve) => setTimeout(resolve));
+    return calls.includes(taskId);
+  };
+  // Whether a task that is heard of for the first time waits for the open one is not known.
+  expect(await isReadAfter(() => start(world, other, me, false))).toBe(true);
+  await until(() => expect(waitedFor).toHaveLength(2));
+  expect(await isReadAfter(() => ask(world, other, { text: '几点？', targetId: me }))).toBe(false);
+  expect(await isReadAfter(() => start(world, before, me, false))).toBe(true);
+  await until(() => expect(waitedFor).toEqual(['todo', 'todo', 'in_progress']));
 });

@@ -21,8 +21,9 @@ import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelop
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import type { SteadyReads } from '../link/steady_reads';
 import type { ProjectPagedList } from '../project_paged_list';
-import type { ProjectChangeBatch, ProjectNews } from './project_news';
+import type { NamedChange, ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectReads } from './project_reads';
+import { TaskNeighbours } from './task_neighbours';
 
 /**
  * Everything about projects: what views watch, see `ProjectReads`, kept up to date with the server's news; and what the
@@ -33,6 +34,7 @@ export class ProjectRepository extends ProjectReads {
   readonly #subscriptions: readonly Unsubscribe[];
   /** Projects whose first screen is read again with the next batch of changes. */
   readonly #homesToReload = new Set<string>();
+  readonly #neighbours = new TaskNeighbours();
 
   constructor(client: KelvoRestClient, news: ProjectNews, reads: SteadyReads) {
     super(client, reads);
@@ -201,7 +203,11 @@ export class ProjectRepository extends ProjectReads {
         return withCounts(home, { counts: moved(home.counts, from, status) });
       });
     }
-    this.#news.enqueue(projectId, 'task_changed');
+    this.#news.enqueue(projectId, 'task_changed', {
+      taskIds: [task.taskId],
+      assignees: task.assigneeId ? [task.assigneeId] : [],
+      missionIds: task.missionId ? [task.missionId] : [],
+    });
     return task;
   }
 
@@ -256,10 +262,13 @@ export class ProjectRepository extends ProjectReads {
     return { countsMoved, waitingChanged: tellsWaiting && countsMoved };
   }
 
-  #onChanges({ projectIds, reasons, isPast }: ProjectChangeBatch): void {
+  #onChanges({ changes, reasons, isPast }: ProjectChangeBatch): void {
     if (isPast) return;
     this.projects?.refreshIfActive();
-    for (const projectId of projectIds) this.#refreshProject(projectId, reasons);
+    for (const [projectId, ofProject] of changes) {
+      this.#refreshTasks(projectId, ofProject);
+      this.#refreshProject(projectId, reasons);
+    }
     for (const projectId of this.#homesToReload) {
       this.days.forgetNews(projectId);
       void this.reloadHome(projectId);
@@ -267,9 +276,17 @@ export class ProjectRepository extends ProjectReads {
     this.#homesToReload.clear();
   }
 
+  /** Of the tasks that somebody looks at, those that the changes may touch. */
+  #refreshTasks(projectId: string, changes: readonly (NamedChange | undefined)[]): void {
+    const isTouched = this.#neighbours.touchedBy(changes);
+    this.tasks.reloadWatched(
+      (key, { settled }) =>
+        key.startsWith(`${projectId}|`) && (!settled?.task || isTouched(settled.task)),
+    );
+  }
+
   #refreshProject(projectId: string, reasons: ReadonlySet<string>): void {
     const isInProject = (key: string) => key.startsWith(`${projectId}|`);
-    this.tasks.reloadWatched(isInProject);
     this.missions.reloadWatched(isInProject);
     if (reasons.has('project_updated')) void this.cards.get(projectId)?.reloadIfWatched();
     if (reasons.has('member_changed')) this.memberLists.get(projectId)?.refreshIfActive();
@@ -310,6 +327,7 @@ export class ProjectRepository extends ProjectReads {
 
   #onLogout(): void {
     this.#homesToReload.clear();
+    this.#neighbours.clear();
     this.clearReads();
   }
 }

@@ -42,6 +42,11 @@ export class SharedFeed<T extends object> {
     return this.#value;
   }
 
+  /** The value, unless a newer one is on its way. */
+  get settled(): T | undefined {
+    return this.#gate.isRunning ? undefined : this.#value;
+  }
+
   get generation(): number {
     return this.#generation;
   }

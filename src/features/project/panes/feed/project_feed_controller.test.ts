@@ -31,7 +31,12 @@ const page = (ids: string, nextCursor?: string) => ({
 const ids = () => feed.events.value.map(({ eventId }) => eventId).join('');
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 const change = (projectId: string) =>
-  news.changes.emit({ projectIds: new Set([projectId]), reasons: new Set(), isPast: false });
+  news.changes.emit({
+    projectIds: new Set([projectId]),
+    changes: new Map(),
+    reasons: new Set(),
+    isPast: false,
+  });
 
 async function answer(reply: object | undefined): Promise<void> {
   const next = asked.shift();
