@@ -2,8 +2,7 @@ import type { Page } from 'playwright';
 import type { RunningServer } from '../server/start_server';
 import { post } from '../server/world/posting';
 import { type BenchApp, openWithoutApp, withBenchApp } from './support/bench_app';
-import { slowDown } from './support/bench_browser';
-import { type TraceEvent, trace } from './support/trace';
+import { compare, costOf } from './support/main_thread';
 
 /*
  * One conversation in the whole app, against the local server and on a processor slowed to that of a phone: opening
@@ -18,12 +17,6 @@ const otherId = 'ch_usr_demo_agent_aqi';
 /** An answer comes in so many pieces, so many a second. */
 const pieceCount = 150;
 const pieceRate = 30;
-
-/** Milliseconds. */
-interface Cost {
-  readonly work: number;
-  readonly longestTask: number;
-}
 
 await withBenchApp(async (bench) => {
   for (const count of [500, 2000]) await compareHistory(bench, count);
@@ -55,9 +48,9 @@ async function compareHistory(bench: BenchApp, count: number): Promise<void> {
   const plainReopening = await costOf(plain, await tapThatShows(plain, opened));
   await show(plain, all);
   const plainScrolling = await costOf(plain, () => scrollUp(plain, count));
-  report(`opening with ${count} messages`, opening, plainOpening);
-  report('opening it again', reopening, plainReopening);
-  report('scrolling up through them', scrolling, plainScrolling);
+  compare(`opening with ${count} messages`, opening, plainOpening);
+  compare('opening it again', reopening, plainReopening);
+  compare('scrolling up through them', scrolling, plainScrolling);
   await app.context().close();
 }
 
@@ -75,7 +68,7 @@ async function compareAnswer(bench: BenchApp): Promise<void> {
   const plain = await openPlain(app);
   await show(plain, html);
   const plainGrowing = await costOf(plain, () => playSteps(plain, steps));
-  report(`an answer in ${pieceCount} pieces`, growing, plainGrowing);
+  compare(`an answer in ${pieceCount} pieces`, growing, plainGrowing);
   await app.context().close();
 }
 
@@ -188,35 +181,4 @@ async function scrollUp(page: Page, messages: number): Promise<void> {
   const yDistance = messages * 80;
   await devtools.send('Input.synthesizeScrollGesture', { x: 195, y: 400, yDistance, speed: 8000 });
   await devtools.detach();
-}
-
-/** What the main thread of the page does during `act`. */
-async function costOf(page: Page, act: () => Promise<void>): Promise<Cost> {
-  await page.bringToFront();
-  const devtools = await slowDown(page);
-  const events = await trace(devtools, ['toplevel', 'devtools.timeline'], act);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 });
-  await devtools.detach();
-
-  const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`;
-  // Pages in the background have frames too, but little to lay out.
-  const layouts = new Map<string, number>();
-  for (const event of events) {
-    if (event.name !== 'UpdateLayoutTree' && event.name !== 'Layout') continue;
-    layouts.set(threadOf(event), (layouts.get(threadOf(event)) ?? 0) + (event.tdur ?? 0));
-  }
-  const [[main] = ['']] = [...layouts].sort((a, b) => b[1] - a[1]);
-  const tasks = events
-    .filter((event) => event.name === 'ThreadControllerImpl::RunTask' && threadOf(event) === main)
-    .map(({ tdur = 0 }) => tdur / 1000);
-  return { work: tasks.reduce((sum, ms) => sum + ms, 0), longestTask: Math.max(...tasks) };
-}
-
-function report(name: string, app: Cost, plain: Cost): void {
-  const ms = (value: number) => `${value.toFixed(0)} ms`;
-  console.log(
-    `${name.padEnd(28)} ${(app.work / plain.work).toFixed(2)} times plain HTML`,
-    `(${ms(app.work)} to ${ms(plain.work)}); longest task ${ms(app.longestTask)}`,
-    `(plain ${ms(plain.longestTask)})`,
-  );
 }
