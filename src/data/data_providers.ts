@@ -32,6 +32,7 @@ import { PageTiming } from './page_timing';
 import { ContactsRepository } from './people/contacts_repository';
 import { FriendSocialRepository } from './people/friend_social_repository';
 import { MeBadgesSource } from './people/me_badges_source';
+import { MyAgents } from './people/my_agents';
 import * as MyAgentsLoader from './people/my_agents_loader';
 import { NotifyPrefsRepository } from './people/notify_prefs_repository';
 import { OrgApprovalRepository } from './people/org_approval_repository';
@@ -91,11 +92,12 @@ export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
   'resyncCoordinator',
   (ref) => {
     const client = ref.get(restClient);
-    const channels = ref.get(channelRepository);
+    const agents = ref.get(myAgents);
     const resync = new ResyncCoordinator({
       reads: ref.get(steadyReads),
       currentMemberId: memberId(ref),
-      channels,
+      myAgents: agents,
+      channels: ref.get(channelRepository),
       channelWindow: ref.get(channelWindow),
       channelMembers: ref.get(channelMemberDirectory),
       messages: ref.get(messageRepository).history,
@@ -104,7 +106,7 @@ export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
       orgApprovals: ref.get(orgApprovalRepository),
       projects: ref.get(projectNews),
       loadMyAgents: async (isStale) => {
-        await MyAgentsLoader.refresh({ client, channels, isStale });
+        await MyAgentsLoader.refresh({ client, myAgents: agents, isStale });
         if (!isStale()) ref.get(contactsRepository).refreshAgents();
       },
       refreshMediaTicket: () => ref.get(mediaTicketManager).refreshNow(),
@@ -205,6 +207,7 @@ export const channelWindow: Provider<ChannelWindow> = provider(
       client: ref.get(restClient),
       reads: ref.get(steadyReads),
       repository: ref.get(channelRepository),
+      myAgents: ref.get(myAgents),
       currentMemberId: memberId(ref),
     }),
 );
@@ -215,6 +218,7 @@ export const chatSessionStore: Provider<ChatSessionStore> = provider('chatSessio
     memberId: memberId(ref),
     calls: ref.get(restClient),
     channels: ref.get(channelRepository),
+    myAgents: ref.get(myAgents),
     messages: messages.history,
     presence: ref.get(presenceRepository),
     contacts: ref.get(contactsRepository),
@@ -335,14 +339,17 @@ export const presenceRepository: Provider<PresenceRepository> = provider(
   (ref) => new PresenceRepository(ref.get(restClient)),
 );
 
+export const myAgents: Provider<MyAgents> = provider('myAgents', () => new MyAgents());
+
 export const contactsRepository: Provider<ContactsRepository> = provider(
   'contactsRepository',
   (ref) => {
     const channels = ref.get(channelRepository);
+    const agents = ref.get(myAgents);
     return new ContactsRepository({
       client: ref.get(restClient),
       currentMemberId: memberId(ref),
-      knownAgents: () => channels.myAgentsPage,
+      knownAgents: () => agents.page,
       onRemark: (userId, remark) => channels.applyRemarkLocal(userId, remark),
     });
   },

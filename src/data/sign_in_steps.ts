@@ -41,6 +41,7 @@ function clearSession(container: ProviderContainer): void {
   container.get(DataProviders.channelMemberDirectory).clearOnLogout();
   container.get(DataProviders.channelMosaicDirectory).clearOnLogout();
   container.get(DataProviders.workObserver).clearOnLogout();
+  container.get(DataProviders.myAgents).clearOnLogout();
   container.get(DataProviders.contactsRepository).clearOnLogout();
   container.get(DataProviders.meBadgesSource).clear();
   container.get(DataProviders.missionCardCounts).clear();

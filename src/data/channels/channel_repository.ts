@@ -2,7 +2,6 @@ import { ChangesSince, LateAnswers } from '../../core/late_answers';
 import { Emitter } from '../../core/notifier';
 import { nowMs } from '../../core/time_stamp_util';
 import type { ChannelBadge, ChannelSummary } from '../../protocol/channel';
-import type { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
 import type { Message } from '../../protocol/message';
 import type {
   ClientChannelHiddenEnvelope,
@@ -43,13 +42,13 @@ export interface ProjectBindLite {
 
 /**
  * The member's conversation list in memory: one immutable row a channel, with the unread badge,
- * drafts, mention marks and the member's agents. An event replaces the one row that it is about;
- * the order is the reader's to compute, by `compareForList`.
+ * drafts and mention marks. An event replaces the one row that it is about; the order is the
+ * reader's to compute, by `compareForList`.
  */
 export class ChannelRepository {
   /** Tells of every change. */
   readonly changes = new Emitter();
-  /** The channel that changed; none when it was the list, the badge or the agents as a whole. */
+  /** The channel that changed; none when it was the list or the badge as a whole. */
   readonly rowChanges = new Emitter<string | undefined>();
   /** Rows that came, were read again or were let go together. */
   readonly rowSetChanges = new Emitter<ReadonlySet<string>>();
@@ -73,10 +72,6 @@ export class ChannelRepository {
   /** How recent each chat was when the member read it here. */
   readonly #readMarks = new Map<string, number>();
   readonly #drafts = new Map<string, string>();
-
-  #myAgents: ReadonlyMap<string, GuideAgentLite> = new Map();
-  #guideAgents: readonly GuideAgentLite[] = [];
-  #myAgentsPage?: MyAgentsPage;
 
   constructor(currentMemberId: () => string | undefined) {
     this.#currentMemberId = currentMemberId;
@@ -398,42 +393,6 @@ export class ChannelRepository {
     if (this.#badge.set(badge)) this.#notify();
   }
 
-  // The member's agents
-
-  /** What `MyAgentsLoader` read: the agents of `page` and the guides, all of them the member's. */
-  setMyAgents(page: MyAgentsPage, guides: readonly GuideAgentLite[]): void {
-    this.#myAgentsPage = page;
-    this.#guideAgents = guides;
-    this.#myAgents = new Map([...page.agents, ...guides].map((agent) => [agent.id, agent]));
-    this.#notify();
-  }
-
-  /** The page that the agents came with, for the contacts. */
-  get myAgentsPage(): MyAgentsPage | undefined {
-    return this.#myAgentsPage;
-  }
-
-  get guideAgents(): readonly GuideAgentLite[] {
-    return this.#guideAgents;
-  }
-
-  /** The direct chats of the guide agents. */
-  get guideChannelIdSet(): ReadonlySet<string> {
-    return new Set(this.#guideAgents.flatMap((agent) => agent.dmChannelId || []));
-  }
-
-  get myAgentIds(): Iterable<string> {
-    return this.#myAgents.keys();
-  }
-
-  myAgentOf(agentId: string): GuideAgentLite | undefined {
-    return this.#myAgents.get(agentId);
-  }
-
-  isMyAgent(agentId: string): boolean {
-    return this.#myAgents.has(agentId);
-  }
-
   /** Empties everything; who listens and the hooks stay. */
   clearOnLogout(): void {
     this.#rows.clear();
@@ -443,9 +402,6 @@ export class ChannelRepository {
     this.#mentioned.clear();
     this.#readMarks.clear();
     this.#drafts.clear();
-    this.#myAgents = new Map();
-    this.#guideAgents = [];
-    this.#myAgentsPage = undefined;
     this.#notify();
   }
 

@@ -5,6 +5,7 @@ import { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
 import { Message } from '../../protocol/message';
 import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
 import { SteadyReads } from '../link/steady_reads';
+import { MyAgents } from '../people/my_agents';
 import { sortedForList } from './channel_order';
 import { ChannelRepository } from './channel_repository';
 import { ChannelWindow } from './channel_window';
@@ -72,6 +73,7 @@ class ListServer {
 
 let server: ListServer;
 let repository: ChannelRepository;
+let myAgents: MyAgents;
 let list: ChannelWindow;
 let memberId: string | undefined;
 
@@ -85,7 +87,9 @@ beforeEach(() => {
   server = new ListServer();
   repository = new ChannelRepository(() => memberId);
   const reads = new SteadyReads();
-  list = new ChannelWindow({ client: server, reads, repository, currentMemberId: () => memberId });
+  myAgents = new MyAgents();
+  const currentMemberId = () => memberId;
+  list = new ChannelWindow({ client: server, reads, repository, myAgents, currentMemberId });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -116,7 +120,7 @@ describe('paging', () => {
   test("the open chat and the guides' chats are never let go", async () => {
     list.keepIds = () => new Set(['c3']);
     const guide = GuideAgentLite.of({ id: 'guide', dmChannelId: 'c7' });
-    repository.setMyAgents(MyAgentsPage.of({}), [guide]);
+    myAgents.set(MyAgentsPage.of({}), [guide]);
     await loadPages(12);
     expect(ids().slice(0, 4)).toEqual(['c3', 'c7', 'c100', 'c101']);
     expect(ids()).toHaveLength(502);
@@ -301,7 +305,7 @@ describe('single rows', () => {
 
   test("the guides' chats are listed, however old, but not before the first page", async () => {
     const guide = GuideAgentLite.of({ id: 'guide', dmChannelId: 'far' });
-    repository.setMyAgents(MyAgentsPage.of({}), [guide]);
+    myAgents.set(MyAgentsPage.of({}), [guide]);
     list.ensureGuides();
     await pass(50);
     expect(repository.channels).toEqual([]);

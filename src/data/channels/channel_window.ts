@@ -18,6 +18,7 @@ interface ChannelWindowSetup {
   /** Tries again what could not be read. */
   reads: { read(read: () => Promise<unknown>): Promise<void> };
   repository: ChannelRepository;
+  myAgents: { readonly guideChannelIds: ReadonlySet<string> };
   currentMemberId: () => string | undefined;
 }
 
@@ -69,6 +70,7 @@ export class ChannelWindow {
 
   readonly #client: ChannelWindowClient;
   readonly #repository: ChannelRepository;
+  readonly #myAgents: ChannelWindowSetup['myAgents'];
   readonly #currentMemberId: () => string | undefined;
   readonly #batches: RowBatches;
   readonly #badge: BadgeReader;
@@ -87,9 +89,10 @@ export class ChannelWindow {
   /** The last one that was begun, however it ended. */
   #latestLoad?: Promise<void>;
 
-  constructor({ client, reads, repository, currentMemberId }: ChannelWindowSetup) {
+  constructor({ client, reads, repository, myAgents, currentMemberId }: ChannelWindowSetup) {
     this.#client = client;
     this.#repository = repository;
+    this.#myAgents = myAgents;
     this.#currentMemberId = currentMemberId;
     const generation = () => this.#generation;
     this.#batches = new RowBatches({ client, reads, repository, currentMemberId, generation });
@@ -176,7 +179,7 @@ export class ChannelWindow {
   /** Has the chats of the guide agents listed, though never alone: the first page asks for them again. */
   ensureGuides(): void {
     if (!this.#repository.syncSettled) return;
-    const missing = [...this.#repository.guideChannelIdSet].filter(
+    const missing = [...this.#myAgents.guideChannelIds].filter(
       (id) => !this.#repository.channelOf(id),
     );
     void this.ensure(missing);
@@ -319,7 +322,7 @@ export class ChannelWindow {
   }
 
   #keptIds(): ReadonlySet<string> {
-    return new Set([...this.#repository.guideChannelIdSet, ...(this.keepIds?.() ?? [])]);
+    return new Set([...this.#myAgents.guideChannelIds, ...(this.keepIds?.() ?? [])]);
   }
 
   /** No further page is awaited, nor has one failed. */

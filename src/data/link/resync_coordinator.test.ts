@@ -25,10 +25,8 @@ function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
   const resync = new ResyncCoordinator({
     reads,
     currentMemberId: () => memberId,
-    channels: {
-      myAgentIds: ['a1', 'a2'],
-      markChannelsSyncSettled: () => void calls.push('settled'),
-    },
+    myAgents: { ids: ['a1', 'a2'] },
+    channels: { markChannelsSyncSettled: () => void calls.push('settled') },
     channelWindow,
     channelMembers: { refreshOpenSettings: () => void calls.push('open members') },
     messages: {

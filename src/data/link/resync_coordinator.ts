@@ -2,10 +2,8 @@ interface ResyncSetup {
   /** Tries again what could not be read. */
   reads: { read(read: () => Promise<unknown>): Promise<void> };
   currentMemberId(): string | undefined;
-  channels: {
-    readonly myAgentIds: Iterable<string>;
-    markChannelsSyncSettled(): void;
-  };
+  myAgents: { readonly ids: Iterable<string> };
+  channels: { markChannelsSyncSettled(): void };
   channelWindow: {
     /** Rows that must stay loaded. */
     keepIds?: () => ReadonlySet<string>;
@@ -136,12 +134,12 @@ export class ResyncCoordinator {
   }
 
   #syncMyAgents(isStale: () => boolean): Promise<void> {
-    const { loadMyAgents, channelWindow, channels, presence } = this.#setup;
+    const { loadMyAgents, channelWindow, myAgents, presence } = this.#setup;
     return this.#read(isStale, async () => {
       await loadMyAgents(isStale);
       if (isStale()) return;
       channelWindow.ensureGuides();
-      for (const agentId of channels.myAgentIds) presence.agentStatusOf(agentId);
+      for (const agentId of myAgents.ids) presence.agentStatusOf(agentId);
     });
   }
 

@@ -20,8 +20,8 @@ function setUp(peerId = 'agent_a') {
   const store = new ChatSessionStore({
     memberId: () => 'me',
     calls,
+    myAgents: { guideChannelIds: new Set() },
     channels: {
-      guideChannelIdSet: new Set(),
       channelOf: () => ({ channelType: 'dm', peerId }),
       touchLastMessage: (channelId, last) => previews.touchLastMessage(channelId, last),
     },

@@ -34,8 +34,8 @@ interface ChatSessionCalls extends DmProjectOptionClient {
 interface ChatSessionSetup {
   memberId: () => string | undefined;
   calls: ChatSessionCalls;
+  myAgents: { readonly guideChannelIds: ReadonlySet<string> };
   channels: {
-    readonly guideChannelIdSet: ReadonlySet<string>;
     channelOf(channelId: string): ChannelRow | undefined;
     touchLastMessage(channelId: string, message: Message): void;
   };
@@ -188,10 +188,10 @@ export class ChatSessionStore {
   }
 
   #isAgentPeer(channelId: string, peerId: string): boolean {
-    const { contacts, channels, presence } = this.#setup;
+    const { contacts, myAgents, presence } = this.#setup;
     return (
       contacts.isAgentMember(peerId) ??
-      (channels.guideChannelIdSet.has(channelId) ||
+      (myAgents.guideChannelIds.has(channelId) ||
         presence.agentStatusOf(peerId) !== undefined ||
         peerId.startsWith('agent_'))
     );

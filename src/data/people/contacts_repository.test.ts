@@ -172,7 +172,7 @@ test('what began under one sign-in never touches the next', async () => {
 });
 
 describe('the loader of own agents', () => {
-  const setMyAgents = vi.fn();
+  const set = vi.fn();
   const load = (guides: GuideAgentLite[], isStale = () => false) => {
     const listDevices = vi.fn(async () => [
       DeviceView.of({ deviceId: 'd', deviceName: 'Mac', online: true }),
@@ -185,26 +185,24 @@ describe('the loader of own agents', () => {
             : agents('next', agent('bot', { hostDeviceId: 'd' }), agent('off', { status: 'off' })),
         listDevices,
       },
-      channels: { setMyAgents },
+      myAgents: { set },
       isStale,
     });
     return loaded.then(() => listDevices.mock.calls.length);
   };
-  beforeEach(() => setMyAgents.mockClear());
+  beforeEach(() => set.mockClear());
 
   test('names the devices that host them', async () => {
     expect(await load([agent('guide', { hostDeviceId: 'other' })])).toBe(1);
     const bot = agent('bot', { hostDeviceId: 'd', hostDeviceName: 'Mac', hostDeviceOnline: true });
     const guide = agent('guide', { hostDeviceId: 'other' });
-    expect(setMyAgents).toHaveBeenCalledExactlyOnceWith({ agents: [bot], nextCursor: 'next' }, [
-      guide,
-    ]);
+    expect(set).toHaveBeenCalledExactlyOnceWith({ agents: [bot], nextCursor: 'next' }, [guide]);
   });
 
   test('asks for no devices without guides, and drops what comes too late', async () => {
     expect(await load([])).toBe(0);
-    expect(setMyAgents).toHaveBeenCalledOnce();
+    expect(set).toHaveBeenCalledOnce();
     await load([], () => true);
-    expect(setMyAgents).toHaveBeenCalledOnce();
+    expect(set).toHaveBeenCalledOnce();
   });
 });

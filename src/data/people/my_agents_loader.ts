@@ -8,7 +8,7 @@ interface MyAgentsClient {
 
 interface MyAgentsLoad {
   client: MyAgentsClient;
-  channels: { setMyAgents(page: MyAgentsPage, guides: readonly GuideAgentLite[]): void };
+  myAgents: { set(page: MyAgentsPage, guides: readonly GuideAgentLite[]): void };
   /** Nobody wants the result any more. */
   isStale: () => boolean;
 }
@@ -16,7 +16,7 @@ interface MyAgentsLoad {
 const limit = 200;
 
 /** Reads the member's agents and guides with their devices; fails with the server's error. */
-export async function refresh({ client, channels, isStale }: MyAgentsLoad): Promise<void> {
+export async function refresh({ client, myAgents, isStale }: MyAgentsLoad): Promise<void> {
   const [guides, mine] = await Promise.all([
     client.fetchMyAgentsPage({ role: 'guide', limit }),
     client.fetchMyAgentsPage({ limit }),
@@ -30,5 +30,5 @@ export async function refresh({ client, channels, isStale }: MyAgentsLoad): Prom
     return { ...agent, hostDeviceName: device.deviceName, hostDeviceOnline: device.online };
   };
   const agents = mine.agents.filter((agent) => agent.status === 'active').map(withDevice);
-  channels.setMyAgents({ agents, nextCursor: mine.nextCursor }, guides.agents.map(withDevice));
+  myAgents.set({ agents, nextCursor: mine.nextCursor }, guides.agents.map(withDevice));
 }

@@ -68,6 +68,7 @@ export class SimulatedChannels {
       },
       reads: this.reads,
       repository: this.repository,
+      myAgents: { guideChannelIds: new Set() },
       currentMemberId: () => 'me',
     });
   }

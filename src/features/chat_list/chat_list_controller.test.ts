@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ChannelMosaicDirectory } from '../../data/channels/channel_mosaic_directory';
 import { ChannelRepository } from '../../data/channels/channel_repository';
+import { MyAgents } from '../../data/people/my_agents';
 import { PresenceRepository } from '../../data/people/presence_repository';
 import { ChannelMosaic, ChannelSummary } from '../../protocol/channel';
 import { GuideAgentLite } from '../../protocol/guide_agent';
@@ -12,6 +13,7 @@ const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
 const noon = new Date(2025, 0, 15, 12).getTime();
 let member: string | undefined;
 let channels: ChannelRepository;
+let myAgents: MyAgents;
 let presence: PresenceRepository;
 let list: ChatListController;
 const client = { hideChannel: vi.fn(), muteChannel: vi.fn(), pinChannel: vi.fn() };
@@ -35,6 +37,7 @@ const arrives = (channelId: string, ts: number) =>
 const create = (mosaics?: ChannelMosaicDirectory) =>
   new ChatListController({
     channels,
+    myAgents,
     presence,
     client,
     mosaics,
@@ -48,6 +51,7 @@ beforeEach(() => {
   member = 'me';
   for (const call of Object.values(client)) call.mockReset().mockResolvedValue(undefined);
   channels = new ChannelRepository(() => member);
+  myAgents = new MyAgents();
   presence = new PresenceRepository({
     fetchPresenceSnapshot: async () => new Map(),
     fetchHumanPresence: async () => new Map(),
@@ -134,10 +138,10 @@ test('one guide agent has a plain row, two share one', async () => {
   const guides = [2, 3].map((n) =>
     GuideAgentLite.of({ id: `u${n}`, name: `电脑 ${n}`, dmChannelId: `c${n}` }),
   );
-  channels.setMyAgents({ agents: [], nextCursor: undefined }, guides.slice(0, 1));
+  myAgents.set({ agents: [], nextCursor: undefined }, guides.slice(0, 1));
   await settle();
   expect(list.keys.value).toEqual(['c1', 'c2', 'c3', 'c4', 'c5']);
-  channels.setMyAgents({ agents: [], nextCursor: undefined }, guides);
+  myAgents.set({ agents: [], nextCursor: undefined }, guides);
   await settle();
   expect(list.keys.value).toEqual(['c1', 'guide-agg', 'c4', 'c5']);
   arrives('c3', noon + 1);

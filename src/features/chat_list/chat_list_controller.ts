@@ -5,6 +5,7 @@ import type { ChannelMemberDirectory } from '../../data/channels/channel_member_
 import type { ChannelMosaicDirectory } from '../../data/channels/channel_mosaic_directory';
 import { compareForList } from '../../data/channels/channel_order';
 import type { ChannelRepository } from '../../data/channels/channel_repository';
+import type { MyAgents } from '../../data/people/my_agents';
 import type { PresenceRepository } from '../../data/people/presence_repository';
 import type { ChannelSummary } from '../../protocol/channel';
 import type { UserCard } from '../../protocol/user_card';
@@ -26,6 +27,7 @@ interface ChatListContacts {
 
 interface ChatListSetup {
   channels: ChannelRepository;
+  myAgents: MyAgents;
   presence: PresenceRepository;
   client: ChatRowClient;
   myId: () => string | undefined;
@@ -85,7 +87,7 @@ export class ChatListController {
   constructor(setup: ChatListSetup) {
     this.#setup = setup;
     this.#actions = new ChatRowActions(setup);
-    const { channels, presence, contacts, members, mosaics } = setup;
+    const { channels, myAgents, presence, contacts, members, mosaics } = setup;
     const channelsChanged = (ids: Iterable<string>) => this.#mark(this.#dirtyChannels, ids);
     const membersChanged = (ids: Iterable<string>) => this.#mark(this.#dirtyMembers, ids);
     const subscriptions = [
@@ -93,6 +95,7 @@ export class ChatListController {
         id === undefined ? this.markAll() : channelsChanged([id]),
       ),
       channels.rowSetChanges.listen(channelsChanged),
+      myAgents.changes.listen(() => this.markAll()),
       channels.hiddenChannels.listen((id) => this.#deselect(id)),
       presence.idChanges.listen((id) => membersChanged([id])),
       presence.batchChanges.listen(membersChanged),
@@ -293,12 +296,12 @@ export class ChatListController {
   }
 
   #inputs(): ChatRowVmInputs {
-    const { channels, presence, contacts, mosaics, myId } = this.#setup;
-    const { guideAgents } = channels;
+    const { channels, myAgents, presence, contacts, mosaics, myId } = this.#setup;
+    const { guides } = myAgents;
     return {
       channels: channels.channels,
-      guideChannelIds: guideAgents.length > 1 ? channels.guideChannelIdSet : new Set(),
-      guideAgents,
+      guideChannelIds: guides.length > 1 ? myAgents.guideChannelIds : new Set(),
+      guideAgents: guides,
       myId: myId(),
       humanStateOf: (id) => presence.humanStateOf(id),
       agentStatusOf: (id) => presence.agentStatusOf(id),
@@ -306,7 +309,7 @@ export class ChatListController {
       selectedId: this.selected.value?.channelId,
       draftOf: (id) => channels.draftOf(id),
       isAgentMember: (id) => contacts?.isAgentMember(id),
-      nameOf: (id) => contacts?.nameOf(id) ?? channels.myAgentOf(id)?.name,
+      nameOf: (id) => contacts?.nameOf(id) ?? myAgents.get(id)?.name,
       memberProfileOf: (channelId, userId) => this.memberProfileOf(channelId, userId),
       mosaicIdsOf: (id, count) => mosaics?.idsOf(id, count),
       busyHereAgentsOf: (id) => presence.busyHereAgentsOf(id),

@@ -13,6 +13,7 @@ export const controller: Provider<ChatListController> = provider('chatListContro
   const pacer = new FramePacer(() => (controller.keys.value.length > 0 ? MotionTokens.base : 0));
   const controller: ChatListController = new ChatListController({
     channels: ref.get(DataProviders.channelRepository),
+    myAgents: ref.get(DataProviders.myAgents),
     presence: ref.get(DataProviders.presenceRepository),
     client: ref.get(DataProviders.restClient),
     contacts: ref.get(DataProviders.contactsRepository),

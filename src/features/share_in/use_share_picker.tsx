@@ -9,6 +9,7 @@ import { SharePicker } from './share_picker';
 export function useSharePicker(): () => SharePicker {
   const auth = useProvider(DataProviders.authStore);
   const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const contacts = useProvider(DataProviders.contactsRepository);
   const mosaics = useProvider(DataProviders.channelMosaicDirectory);
   const channelWindow = useProvider(DataProviders.channelWindow);
@@ -16,13 +17,13 @@ export function useSharePicker(): () => SharePicker {
   const client = useProvider(DataProviders.restClient);
   return () =>
     new SharePicker({
-      sources: [channels.changes, contacts.cards.changes, mosaics.changes],
+      sources: [channels.changes, myAgents.changes, contacts.cards.changes, mosaics.changes],
       channels,
       facts: () => {
-        const { guideAgents } = channels;
+        const { guides } = myAgents;
         return {
-          guideAgents,
-          guideChannelIds: guideAgents.length > 1 ? channels.guideChannelIdSet : new Set(),
+          guideAgents: guides,
+          guideChannelIds: guides.length > 1 ? myAgents.guideChannelIds : new Set(),
           myId: auth.value.memberId,
           isAgentMember: (id) => contacts.isAgentMember(id),
           nameOf: (id) => contacts.nameOf(id),

@@ -1,9 +1,9 @@
 import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
-import type { ChannelRepository } from '../../../data/channels/channel_repository';
 import type { ChatSessionStore } from '../../../data/messages/chat_session_store';
 import { plainScope } from '../../../data/messages/timeline';
 import * as HostBannerRule from '../../../data/people/host_banner_rule';
+import type { MyAgents } from '../../../data/people/my_agents';
 
 /** Which of the member's devices and sessions the chat stands for; the header offers to switch them. */
 export interface ChatHeaderSwitchVm {
@@ -30,7 +30,7 @@ export function switchSemantics(vm: ChatHeaderSwitchVm): string {
 
 interface SwitchSources {
   readonly channelId: string;
-  readonly channels: ChannelRepository;
+  readonly myAgents: MyAgents;
   readonly sessions: ChatSessionStore;
 }
 
@@ -40,15 +40,12 @@ export class ChatHeaderSwitchFeed extends ValueNotifier<ChatHeaderSwitchVm | und
 
   constructor(sources: SwitchSources) {
     super(switchVmOf(sources), sameValue);
-    const { channelId, channels, sessions } = sources;
+    const { channelId, myAgents, sessions } = sources;
     const refresh = () => {
       this.value = switchVmOf(sources);
     };
     this.#subscriptions = [
-      // The member's agents are told of without a channel; of single rows nothing shows here.
-      channels.rowChanges.listen((changedId) => {
-        if (changedId === undefined) refresh();
-      }),
+      myAgents.changes.listen(refresh),
       sessions.sessionChanges.listen((changedId) => {
         if (changedId === channelId) refresh();
       }),
@@ -63,10 +60,10 @@ export class ChatHeaderSwitchFeed extends ValueNotifier<ChatHeaderSwitchVm | und
 
 function switchVmOf({
   channelId,
-  channels,
+  myAgents,
   sessions,
 }: SwitchSources): ChatHeaderSwitchVm | undefined {
-  const guide = channels.guideAgents.find(({ dmChannelId }) => dmChannelId === channelId);
+  const guide = myAgents.guides.find(({ dmChannelId }) => dmChannelId === channelId);
   const session = sessions.dmSessionOf(channelId);
   if (!guide && !session) return undefined;
   const sessionKey = session?.scope === plainScope ? undefined : session?.scope;

@@ -14,14 +14,14 @@ interface HeaderSources extends ChatSources {
 export function headerVmOf(row: ChannelSummary, sources: HeaderSources): ChatHeaderVm {
   if (row.channelType !== 'dm') return groupHeader(row, sources);
   const { setup, people } = sources;
-  const { presence, channels, auth } = setup;
+  const { presence, myAgents, auth } = setup;
   const peerId = peerIdOf(row, auth.value.memberId);
   const isAgent = peerId !== undefined && people.isAgentPeer(peerId);
   const direct = {
     title: row.remark || row.name,
     accent: peerId === undefined ? 'cobalt' : accentOf(peerId, true),
     isAgent,
-    isMyAgent: isAgent && channels.isMyAgent(peerId),
+    isMyAgent: isAgent && myAgents.has(peerId),
     isGroup: false,
   } as const;
   if (peerId === undefined) return { ...direct, dot: 'none', subtitle: '' };

@@ -221,7 +221,7 @@ test.each<[string, Partial<GuideAgentLite>, string]>([
 ])('my own agent is offline, and its computer %s', async (_, fields, text) => {
   world = new TestChat(directChat);
   const agents = [GuideAgentLite.of({ id: 'agent_1', ...fields })];
-  world.channels.setMyAgents({ agents, nextCursor: undefined }, []);
+  world.myAgents.set({ agents, nextCursor: undefined }, []);
   const chat = world.open();
   await settled();
   expect(noticeText(chat.notice.value)).toBe(text);
@@ -250,6 +250,6 @@ test('the switch names the device and the session', async () => {
   const guide = GuideAgentLite.of({ id: 'agent_1', dmChannelId: 'c' });
   const chat = world.open();
   expect(chat.headerSwitch.value).toBeUndefined();
-  world.channels.setMyAgents({ agents: [], nextCursor: undefined }, [guide]);
+  world.myAgents.set({ agents: [], nextCursor: undefined }, [guide]);
   expect(chat.headerSwitch.value).toEqual({ deviceLabel: '未绑定设备', otherUnread: false });
 });

@@ -42,13 +42,13 @@ export class ChatNotices {
 
   noticeOf(row: ChannelSummary | undefined): ChatNoticeVm {
     if (!row) return noNotice;
-    const { channels } = this.#sources.setup;
+    const { myAgents } = this.#sources.setup;
     const closed = closedKindOf(row);
     const agentId = closed ? undefined : this.#agentPeerOf(row);
     const state = agentId && this.#stateOf(agentId);
-    if (agentId && state === 'offline' && channels.isMyAgent(agentId)) {
+    if (agentId && state === 'offline' && myAgents.has(agentId)) {
       this.#refreshMyAgents();
-      return hostNoticeOf(channels.myAgentOf(agentId));
+      return hostNoticeOf(myAgents.get(agentId));
     }
     this.#refreshed = false;
     return { kind: closed ?? (state === 'disabled' ? 'peerDisabled' : 'none'), hostName: '' };

@@ -27,7 +27,7 @@ export class ChatPeople {
 
   /** Asks everybody who knows names and pictures; whoever is asked later knows better. */
   refresh(row: ChannelSummary | undefined, messages: readonly Message[]): void {
-    const { channelId, channels, members, contacts, auth } = this.#setup;
+    const { channelId, myAgents, members, contacts, auth } = this.#setup;
     const { memberId, name, account, avatar } = auth.value;
     const names = new Map<string, string>();
     const avatars = new Map<string, string>();
@@ -35,7 +35,7 @@ export class ChatPeople {
       if (name) names.set(id, name);
       if (avatar) avatars.set(id, avatar);
     };
-    for (const { id, name, avatar } of channels.guideAgents) learn(id, name, avatar);
+    for (const { id, name, avatar } of myAgents.guides) learn(id, name, avatar);
     for (const { id, name, avatar } of members.knownOf(channelId)) learn(id, name, avatar);
     if (row) {
       const ids = new Set<string>();
@@ -78,10 +78,10 @@ export class ChatPeople {
 
   /** Whether the other member of this direct chat is an agent. Whoever knows best is asked first. */
   isAgentPeer(userId: string): boolean {
-    const { channelId, channels, contacts, presence } = this.#setup;
+    const { channelId, myAgents, contacts, presence } = this.#setup;
     return (
       contacts.isAgentMember(userId) ??
-      (channels.guideChannelIdSet.has(channelId) ||
+      (myAgents.guideChannelIds.has(channelId) ||
         presence.agentStatusOf(userId) !== undefined ||
         userId.startsWith('agent_'))
     );
@@ -89,12 +89,12 @@ export class ChatPeople {
 
   /** Whether a member of this chat is an agent that takes commands. */
   isAgentMember(userId: string): boolean {
-    const { channels, contacts, presence } = this.#setup;
+    const { myAgents, contacts, presence } = this.#setup;
     return (
       contacts.isAgentMember(userId) ??
       (presence.agentStatusOf(userId) !== undefined ||
         userId.startsWith('agent_') ||
-        channels.guideAgents.some(({ id }) => id === userId))
+        myAgents.guides.some(({ id }) => id === userId))
     );
   }
 }

@@ -33,12 +33,12 @@ export function resetTargetIds(
   row: ChannelSummary | undefined,
   isAgent = (id: string) => people.isAgentMember(id),
 ): readonly string[] {
-  const { channels, auth } = setup;
+  const { myAgents, auth } = setup;
   if (!row) return [];
   return GovernanceRules.resetTargets(row, {
     agentIds: people.agentIds,
     isAgent,
-    isMyAgent: (id) => channels.isMyAgent(id),
+    isMyAgent: (id) => myAgents.has(id),
     myId: auth.value.memberId,
   });
 }

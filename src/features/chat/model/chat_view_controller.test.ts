@@ -381,10 +381,7 @@ test('a closed chat lets go of everything', async () => {
 
 test('after another model is chosen, the message that failed can be sent again once', async () => {
   world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
-  world.channels.setMyAgents(
-    { agents: [GuideAgentLite.of({ id: 'agent_1' })], nextCursor: undefined },
-    [],
-  );
+  world.myAgents.set({ agents: [GuideAgentLite.of({ id: 'agent_1' })], nextCursor: undefined }, []);
   const chat = await world.openWith([
     message('q', 1, { senderId: 'me', text: '写一首诗' }),
     message('e', 2, {

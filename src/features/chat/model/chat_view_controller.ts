@@ -153,6 +153,7 @@ export class ChatViewController {
         if (ids.has(channelId)) presenceChanged();
       }),
       auth.listen(() => this.#markAll()),
+      setup.myAgents.changes.listen(() => this.#markAll()),
       contacts.changes.listen(() => this.#markAll()),
       contacts.cards.changes.listen(() => this.#markAll()),
       members.changes.listen((id) => {
@@ -375,9 +376,9 @@ export class ChatViewController {
   }
 
   #activeBerr(): Message | undefined {
-    const { channels } = this.#setup;
+    const { myAgents } = this.#setup;
     const index = ChatBillingErrorRule.lastBerrIndexOf(this.#messages);
-    const isMyAgent = (id: string) => channels.isMyAgent(id);
+    const isMyAgent = (id: string) => myAgents.has(id);
     const id = ChatBillingErrorRule.activeBerrIdAt(this.#messages, index, isMyAgent);
     return id === undefined ? undefined : this.#messages[index];
   }

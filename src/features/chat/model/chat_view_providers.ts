@@ -13,6 +13,7 @@ export const openChatView: Provider<(channelId: string) => ChatViewController> =
       channels: ref.get(DataProviders.channelRepository),
       channelWindow: ref.get(DataProviders.channelWindow),
       members: ref.get(DataProviders.channelMemberDirectory),
+      myAgents: ref.get(DataProviders.myAgents),
       presence: ref.get(DataProviders.presenceRepository),
       contacts: ref.get(DataProviders.contactsRepository),
       sessions: ref.get(DataProviders.chatSessionStore),

@@ -40,7 +40,7 @@ class Run {
   constructor(seed: number) {
     this.#random = generator(seed);
     const agents = ['agent_1', 'agent_2'].map((id) => ({ id, name: id }));
-    this.world.channels.setMyAgents({ agents, nextCursor: undefined } as never, []);
+    this.world.myAgents.set({ agents, nextCursor: undefined } as never, []);
   }
 
   readonly #steps: readonly (() => void)[] = [

@@ -9,6 +9,7 @@ import type { MessageRepository } from '../../../data/messages/message_repositor
 import type { ReadMarker } from '../../../data/messages/read_marker';
 import type { SendQueue } from '../../../data/messages/send_queue';
 import type { ContactsRepository } from '../../../data/people/contacts_repository';
+import type { MyAgents } from '../../../data/people/my_agents';
 import type { PresenceRepository } from '../../../data/people/presence_repository';
 
 /** What an open chat is made from. */
@@ -18,6 +19,7 @@ export interface ChatViewSetup {
   readonly channels: ChannelRepository;
   readonly channelWindow: Pick<ChannelWindow, 'ensure'>;
   readonly members: ChannelMemberDirectory;
+  readonly myAgents: MyAgents;
   readonly presence: PresenceRepository;
   readonly contacts: ContactsRepository;
   readonly sessions: ChatSessionStore;

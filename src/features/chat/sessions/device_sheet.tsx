@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
-import type { ChannelRepository } from '../../../data/channels/channel_repository';
 import * as DataProviders from '../../../data/data_providers';
+import type { MyAgents } from '../../../data/people/my_agents';
 import * as MyAgentsLoader from '../../../data/people/my_agents_loader';
 import {
   ChatDeviceTile,
@@ -23,9 +23,9 @@ export function ChatDeviceSheetBody({
   popover: boolean;
   onPick: (agentId: string) => void;
 }) {
-  const channels = useProvider(DataProviders.channelRepository);
-  const guides = useRead(channels.rowChanges, () => channels.guideAgents);
-  useFreshGuides(channels);
+  const myAgents = useProvider(DataProviders.myAgents);
+  const guides = useRead(myAgents.changes, () => myAgents.guides);
+  useFreshGuides(myAgents);
   return (
     <div className={styles.sheet}>
       <ChatSwitchHead title="设备" popover={popover} />
@@ -52,7 +52,7 @@ export function ChatDeviceSheetBody({
 }
 
 /** Reads the guides when the sheet opens, and again whenever one of them comes or goes. */
-function useFreshGuides(channels: ChannelRepository): void {
+function useFreshGuides(myAgents: MyAgents): void {
   const client = useProvider(DataProviders.restClient);
   const presence = useProvider(DataProviders.presenceRepository);
   useEffect(() => {
@@ -61,7 +61,7 @@ function useFreshGuides(channels: ChannelRepository): void {
     const refresh = () => {
       if (refreshing) return;
       refreshing = true;
-      MyAgentsLoader.refresh({ client, channels, isStale: () => !isShown })
+      MyAgentsLoader.refresh({ client, myAgents, isStale: () => !isShown })
         // The sheet keeps the rows that it has.
         .catch(() => {})
         .finally(() => {
@@ -69,7 +69,7 @@ function useFreshGuides(channels: ChannelRepository): void {
         });
     };
     const whoIsThere = () =>
-      channels.guideAgents
+      myAgents.guides
         .map(({ id }) => {
           const state = presence.agentStatusOf(id)?.state ?? 'offline';
           return `${id}:${state !== 'offline' && state !== 'disabled'}`;
@@ -87,5 +87,5 @@ function useFreshGuides(channels: ChannelRepository): void {
       isShown = false;
       stop();
     };
-  }, [client, channels, presence]);
+  }, [client, myAgents, presence]);
 }

@@ -23,6 +23,7 @@ export function useChatSwitch(
   const menu = useAttachSheet();
   const { metrics } = useOverlayHost();
   const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const openOther = useOtherChat();
   const isShown = useIsShown();
   const asking = useRef(false);
@@ -38,7 +39,7 @@ export function useChatSwitch(
       void chooseSession(choice.scope, { history: chat.history, isShown, tell });
       return;
     }
-    const guide = channels.guideAgents.find(({ id }) => id === choice.agentId);
+    const guide = myAgents.guides.find(({ id }) => id === choice.agentId);
     const otherId = guide?.dmChannelId;
     if (!otherId || otherId === channelId) return;
     const row = channels.channelOf(otherId);

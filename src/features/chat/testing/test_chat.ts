@@ -6,6 +6,7 @@ import { ChatSessionStore } from '../../../data/messages/chat_session_store';
 import { MessageRepository } from '../../../data/messages/message_repository';
 import { SendQueue } from '../../../data/messages/send_queue';
 import { type ContactsClient, ContactsRepository } from '../../../data/people/contacts_repository';
+import { MyAgents } from '../../../data/people/my_agents';
 import { PresenceRepository } from '../../../data/people/presence_repository';
 import { StandInCalls, settled } from '../../../data/testing/message_stand_ins';
 import { ChannelSummary } from '../../../protocol/channel';
@@ -38,6 +39,7 @@ export class TestChat {
   groupMembers: readonly ChannelMemberLite[] = [];
 
   readonly channels = new ChannelRepository(() => 'me');
+  readonly myAgents = new MyAgents();
   readonly messages = new MessageRepository(this.channels, this.server.calls);
   readonly presence = new PresenceRepository({
     fetchPresenceSnapshot: async () => new Map(),
@@ -68,6 +70,7 @@ export class TestChat {
       pageChannelProjectOptions: async () => ({ items: [], nextCursor: undefined }),
     },
     channels: this.channels,
+    myAgents: this.myAgents,
     messages: this.messages.history,
     presence: this.presence,
     contacts: this.contacts,
@@ -91,13 +94,15 @@ export class TestChat {
 
   /** The state of the chat, or of another one, as a page opens it. */
   open(channelId = 'c'): ChatViewController {
-    const { auth, channels, messages, presence, members, contacts, sessions, resync } = this;
+    const { auth, channels, messages, myAgents, presence, members, contacts } = this;
+    const { sessions, resync } = this;
     return new ChatViewController({
       channelId,
       auth,
       channels,
       channelWindow: { ensure: async () => {} },
       messages,
+      myAgents,
       presence,
       members,
       contacts,

@@ -28,7 +28,7 @@ function listOf(friends: Record<string, number>) {
     hasMoreAgents: false,
     friendWindow,
   };
-  const list = new ContactsList({ contacts, channels: { guideAgents: [] }, lifecycle });
+  const list = new ContactsList({ contacts, myAgents: { guides: [] }, lifecycle });
   return {
     list,
     lifecycle,

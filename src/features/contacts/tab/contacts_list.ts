@@ -26,7 +26,7 @@ interface Sources {
       want(groupIndex: number, rowIndex: number): void;
     };
   };
-  readonly channels: { readonly guideAgents: readonly GuideAgentLite[] };
+  readonly myAgents: { readonly guides: readonly GuideAgentLite[] };
   readonly lifecycle: ValueListenable<AppLifecycleState>;
 }
 
@@ -132,12 +132,12 @@ export class ContactsList {
   }
 
   #model(): ContactsListModel {
-    const { contacts, channels } = this.#sources;
+    const { contacts, myAgents } = this.#sources;
     return ContactGroupRule.build({
       friendGroups: contacts.friendWindow.groups,
       myAgents: contacts.myAgents,
       orgs: contacts.orgs,
-      guides: channels.guideAgents,
+      guides: myAgents.guides,
       agentsHaveMore: contacts.hasMoreAgents,
       ghosts: this.#ghosts,
     });

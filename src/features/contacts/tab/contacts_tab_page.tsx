@@ -159,9 +159,9 @@ function Contacts({ list, scroll }: { list: ContactsList; scroll: ScrollOffset }
 
 function useContactsList(): ContactsList {
   const contacts = useProvider(DataProviders.contactsRepository);
-  const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const lifecycle = useProvider(PlatformProviders.lifecycle).state;
-  const list = useOwned(() => new ContactsList({ contacts, channels, lifecycle }));
+  const list = useOwned(() => new ContactsList({ contacts, myAgents, lifecycle }));
   const reduce = useMotionReduce();
   useEffect(() => {
     list.animates = !reduce;

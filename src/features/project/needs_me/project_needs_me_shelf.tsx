@@ -35,7 +35,7 @@ export function ProjectNeedsMeShelf({
 }) {
   const { lanes, repository, access, slot } = controller;
   const { memberId = '' } = useProvider(DataProviders.authStore).value;
-  const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const { govern } = useValue(access);
   const board = useValue(needsMe.board);
   const rows = useRead(lanes, (lanes) => lanes.needsMe.rows);
@@ -48,7 +48,7 @@ export function ProjectNeedsMeShelf({
           myId={memberId}
           nameOf={(id) => personOf(id).name}
           nudgeOf={({ coordinatorId }) =>
-            govern || channels.isMyAgent(coordinatorId)
+            govern || myAgents.has(coordinatorId)
               ? (missionId) => repository.nudgeMissionWrapup(missionId)
               : undefined
           }

@@ -47,13 +47,13 @@ export function useCardAsks(
   personOf: (memberId: string) => ProjectPerson,
 ): (task: ProjectTaskView) => ProjectCardAsk | undefined {
   const { memberId = '' } = useProvider(DataProviders.authStore).value;
-  const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const { govern } = useValue(access);
   return (task) =>
     cardAskOf(task, {
       myId: memberId,
       govern,
-      isMyAgent: (id) => channels.isMyAgent(id),
+      isMyAgent: (id) => myAgents.has(id),
       nameOf: (id) => personOf(id).name,
       onTakeOver: (taskId) => {
         needsMe.takeOver(taskId);

@@ -15,7 +15,7 @@ export function useMissionController(
   const people = useProvider(projectPeople);
   const contacts = useProvider(DataProviders.contactsRepository);
   const members = useProvider(DataProviders.channelMemberDirectory);
-  const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const client = useProvider(DataProviders.restClient);
   const { memberId = '' } = useProvider(DataProviders.authStore).value;
   const controller = useOwned(
@@ -27,7 +27,7 @@ export function useMissionController(
         repository,
         people,
         ownsAgent: (id) =>
-          channels.isMyAgent(id) ||
+          myAgents.has(id) ||
           [contacts.ownerIdOf(id), repository.people.profileOf(id)?.ownerId].includes(memberId),
         peopleSources: [contacts.changes, members.changes],
         loadEta: (signal) => client.fetchMissionEta(missionId, signal),

@@ -12,13 +12,13 @@ export function useOwnerNames(members: Listenable): (agentId: string) => string 
   const people = useProvider(projectPeople);
   const projects = useProvider(projectRepository);
   const contacts = useProvider(DataProviders.contactsRepository);
-  const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const auth = useProvider(DataProviders.authStore);
   const answers = useOwned(
     () =>
       new Answers(
         (agentId) => {
-          if (channels.isMyAgent(agentId)) return auth.value.name;
+          if (myAgents.has(agentId)) return auth.value.name;
           const profile = projects.people.profileOf(agentId);
           const ownerId = contacts.ownerIdOf(agentId) ?? profile?.ownerId;
           return (ownerId && people.knownName(ownerId)) || profile?.ownerName;

@@ -3,6 +3,7 @@ import { Emitter } from '../../../../core/notifier';
 import { override, ProviderContainer } from '../../../../core/providers';
 import * as DataProviders from '../../../../data/data_providers';
 import { KeptEdits, keptEdits } from '../../../../data/kept_edits';
+import { MyAgents } from '../../../../data/people/my_agents';
 import { ProjectTaskView } from '../../../../protocol/project_task';
 import { showOverlayApp } from '../../../../widgets/overlays/overlay_test_app';
 import { ProjectTaskDetailController } from '../project_task_detail_controller';
@@ -56,7 +57,7 @@ async function openFoot(fields: object) {
     override(keptEdits, edits),
     override(DataProviders.projectNews, news as never),
     override(DataProviders.restClient, {} as never),
-    override(DataProviders.channelRepository, { isMyAgent: () => false } as never),
+    override(DataProviders.myAgents, new MyAgents()),
   ]);
   const { screen } = await showOverlayApp(<ProjectTaskFoot controller={controller} />, container);
   return { screen, show, replyTaskInputWith, field: screen.getByRole('textbox') };

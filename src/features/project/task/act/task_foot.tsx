@@ -30,14 +30,14 @@ import { useTaskActions } from './use_task_actions';
 export function ProjectTaskFoot({ controller }: TaskPartProps) {
   const task = useValue(controller.snapshot)?.task;
   const { govern } = useValue(controller.access);
-  const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const draft = useProvider(taskDrafts).of(controller.taskId);
   useFollowedTask(controller, draft);
   // Here it outlives the boxes, which go with what they did.
   const actions = useTaskActions(controller);
   const { bottom, keyboard } = useOverlayFrame();
   const { memberId } = controller;
-  const isMyAgent = (id: string) => channels.isMyAgent(id);
+  const isMyAgent = (id: string) => myAgents.has(id);
   const kind = task && TaskFootRule.kindOf(task, { memberId, govern, isMyAgent });
   return (
     <div ref={controller.foot} className={styles.foot}>

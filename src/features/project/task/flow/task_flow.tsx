@@ -10,9 +10,9 @@ import { TaskLiveFlowSection } from './task_live_flow_section';
 /** How the agent carries the task out. */
 export function ProjectTaskFlow({ controller }: TaskPartProps) {
   const task = useValue(controller.snapshot)?.task;
-  const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const agentId = task?.assigneeId ?? '';
-  const isMine = useRead(channels.changes, () => channels.isMyAgent(agentId));
+  const isMine = useRead(myAgents.changes, () => myAgents.has(agentId));
   const mode = modeOf(task, isMine);
   if (!task || mode === 'none') return null;
   if (mode === 'live') {
