@@ -108,9 +108,12 @@ test('candidates are told once, under the own name for them; only friends are in
     },
     orgs: [{ id: 'broken' }, { id: 'org' }],
   };
-  const sources = { client, contacts, memberId: 'me' } as unknown as Parameters<
-    typeof findCandidates
-  >[0];
+  const sources = {
+    client,
+    contacts,
+    myAgents: { guides: [] },
+    memberId: 'me',
+  } as unknown as Parameters<typeof findCandidates>[0];
   const found = await findCandidates(sources, '');
   expect(found.map(({ id, name }) => `${id} ${name}`)).toEqual(['agent_1 阿启', 'f 老周', 'o o']);
   expect(client.fetchMyAgentsPage).toHaveBeenCalledWith({ q: undefined, limit: 50 });

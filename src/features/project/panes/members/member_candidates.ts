@@ -16,7 +16,7 @@ interface CandidateSources {
     ensureLoaded(): Promise<void>;
     readonly orgs: readonly OrgSummaryLite[];
   };
-  readonly channels: { readonly guideAgents: readonly GuideAgentLite[] };
+  readonly myAgents: { readonly guides: readonly GuideAgentLite[] };
   readonly memberId: string | undefined;
 }
 
@@ -33,7 +33,7 @@ const limit = 50;
  * Fails only without the friends.
  */
 export async function findCandidates(
-  { client, contacts, channels, memberId }: CandidateSources,
+  { client, contacts, myAgents, memberId }: CandidateSources,
   query: string,
 ): Promise<readonly MemberCandidate[]> {
   await contacts.ensureLoaded().catch(() => {});
@@ -53,7 +53,7 @@ export async function findCandidates(
       ),
     ),
   ]);
-  const guides = new Map(channels.guideAgents.map((guide) => [guide.id, guide]));
+  const guides = new Map(myAgents.guides.map((guide) => [guide.id, guide]));
   const found: readonly MemberCandidate[] = [
     ...agents.map(({ id, name, avatar }) => ({
       id,

@@ -14,7 +14,7 @@ export function useAddMembers({ projectId, repository, members, home }: ProjectD
   const stack = useRootStack();
   const client = useProvider(DataProviders.restClient);
   const contacts = useProvider(DataProviders.contactsRepository);
-  const channels = useProvider(DataProviders.channelRepository);
+  const myAgents = useProvider(DataProviders.myAgents);
   const { memberId } = useProvider(DataProviders.authStore).value;
   const reports = useReports();
   const inProject = async (ids: readonly string[]) => {
@@ -27,7 +27,7 @@ export function useAddMembers({ projectId, repository, members, home }: ProjectD
     const setup: MemberAddSetup = {
       existing: members.items.map((member) => member.memberId),
       inProject: members.nextCursor === undefined ? undefined : inProject,
-      candidates: (query) => findCandidates({ client, contacts, channels, memberId }, query),
+      candidates: (query) => findCandidates({ client, contacts, myAgents, memberId }, query),
       add: (id) => repository.addProjectMember(projectId, id),
       failTextOf: (error) => FailText.apiMessage(error) ?? '没能添加成员，请检查网络后重试',
     };
