@@ -1,10 +1,9 @@
-import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useLayoutEffect, useState } from 'react';
 import * as BrandName from '../../core/brand_name';
 import { useZh } from '../../core/use_zh';
 import { useMotionReduce } from '../../motion/motion_scope';
 import { KelvoLockup, lockupMetrics } from '../../widgets/brand/kelvo_lockup';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
-import { useFocusInSight } from '../../widgets/keyboard/form_keyboard';
 import { LateView } from '../../widgets/late_view';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { sharePendingPill } from '../share_in/open';
@@ -21,8 +20,6 @@ export function LoginPage() {
   const intro = useLoginIntro(zh);
   const lockReason = useLockReason();
   const { pad, left, top, right, bottom, width, keyboard } = useOverlayFrame();
-  const content = useRef<HTMLDivElement>(null);
-  useFocusInSight(content, keyboard);
 
   const lift = pad ? 0 : Math.min(keyboard, 150);
   const place = {
@@ -36,7 +33,7 @@ export function LoginPage() {
     <DuoSafeArea className={styles.page}>
       <main className={styles.scroller} style={place} data-intro-stage>
         <div className={styles.column}>
-          <div ref={content} className={styles.content}>
+          <div className={styles.content}>
             <div>
               <LoginIntroFlip
                 intro={intro}

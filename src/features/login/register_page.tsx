@@ -5,7 +5,6 @@ import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
 import { KelvoGlassButton } from '../../widgets/glass/glass_button';
 import { useReduceTransparency } from '../../widgets/glass/kelvo_glass';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
-import { useFocusInSight } from '../../widgets/keyboard/form_keyboard';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { RegisterForm } from './register_form';
 import styles from './register_page.module.css';
@@ -17,9 +16,7 @@ export function RegisterPage() {
   const sending = useSending();
   usePopGuard(!sending.sending);
   const scroller = useRef<HTMLDivElement>(null);
-  const column = useRef<HTMLDivElement>(null);
   const { top, bottom, keyboard } = useOverlayFrame();
-  useFocusInSight(column, keyboard);
   const solid = useReduceTransparency();
 
   const barTop = Math.max(top, 8);
@@ -39,7 +36,7 @@ export function RegisterPage() {
           className={styles.frame}
         >
           <div ref={scroller} className={styles.scroller} onPointerCancel={putKeyboardAway}>
-            <div ref={column} className={styles.column}>
+            <div className={styles.column}>
               <h1 className={styles.title}>注册新账号</h1>
               <RegisterForm attempt={sending} />
             </div>

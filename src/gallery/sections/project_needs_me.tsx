@@ -155,12 +155,7 @@ function Demo() {
             onOpen={open}
             onShowStuck={() => open('all')}
           />
-          <ProjectNeedsMeGroup
-            queue={queue}
-            slot={{ scroller: undefined }}
-            personOf={personOf}
-            onOpen={open}
-          />
+          <ProjectNeedsMeGroup queue={queue} personOf={personOf} onOpen={open} />
           <div style={{ padding: 16 }}>
             <label>
               <input type="checkbox" checked={folded} onChange={() => setFolded(!folded)} />

@@ -1,10 +1,9 @@
-import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect } from 'react';
 import { PreserveSwitcher, TextSwap } from '../../motion/content_swap';
 import { useMotionReduce } from '../../motion/motion_scope';
 import { usePage, usePopGuard } from '../../motion/pages/page_context';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../glass/glass_button';
 import { KelvoLineIcon } from '../icons/line_icon';
-import { useFocusInSight } from '../keyboard/form_keyboard';
 import { useOverlayFrame } from '../overlays/overlay_frame';
 import { SheetDrag } from '../overlays/sheet_drag';
 import styles from './form_sheet.module.css';
@@ -53,8 +52,6 @@ export function FormSheet({
   });
   useFocusOnceOpen(firstField);
   const { pad, keyboard, top, sheetBottom } = useOverlayFrame();
-  const fields = useRef<HTMLDivElement>(null);
-  useFocusInSight(fields, keyboard);
   return (
     <SheetDrag
       bottom={pad ? keyboard + padRoom.below : sheetBottom}
@@ -100,7 +97,7 @@ export function FormSheet({
           </div>
         </header>
         <div className={styles.pages} data-chooses={chooses || undefined} inert={busy}>
-          <div ref={fields} className={styles.fields} inert={chooses} data-testid={testIds.fields}>
+          <div className={styles.fields} inert={chooses} data-testid={testIds.fields}>
             {children}
           </div>
           <div className={styles.choice} inert={!chooses}>

@@ -5,8 +5,6 @@ import { usePopGuard } from '../../motion/pages/page_context';
 import type { PageEntry } from '../../motion/pages/page_stack';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../glass/glass_button';
 import { KelvoLineIcon } from '../icons/line_icon';
-import { useFocusInSight } from '../keyboard/form_keyboard';
-import { useOverlayFrame } from '../overlays/overlay_frame';
 import { DividedRows } from '../rows/divided_rows';
 import styles from './sheet_frame.module.css';
 
@@ -29,8 +27,6 @@ export function MeSheetFrame<T>({
   children: ReactNode;
 }) {
   usePopGuard(!busy);
-  const body = useRef<HTMLDivElement>(null);
-  useFocusInSight(body, useOverlayFrame().keyboard);
   return (
     <>
       <header className={styles.bar}>
@@ -51,9 +47,7 @@ export function MeSheetFrame<T>({
           onClick={onAction}
         />
       </header>
-      <div ref={body} className={styles.body}>
-        {children}
-      </div>
+      <div className={styles.body}>{children}</div>
     </>
   );
 }

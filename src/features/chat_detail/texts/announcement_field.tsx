@@ -15,7 +15,6 @@ export function AnnouncementField({
   onChange: (text: string) => void;
 }) {
   const field = useRef<HTMLTextAreaElement>(null);
-  const end = useRef<HTMLDivElement>(null);
   const driver = usePage()?.driver;
   useLayoutEffect(() => {
     const begin = () => {
@@ -28,26 +27,17 @@ export function AnnouncementField({
       if (status === 'completed') begin();
     });
   }, [driver]);
-  useLayoutEffect(() => {
-    // Who writes on at the end sees the end, with the keyboard open too.
-    if (text && field.current?.selectionEnd === text.length) {
-      end.current?.scrollIntoView({ block: 'nearest' });
-    }
-  }, [text]);
   return (
-    <>
-      <textarea
-        ref={field}
-        className={styles.field}
-        aria-label="群公告"
-        placeholder="输入群公告"
-        maxLength={longestAnnouncement}
-        readOnly={readOnly}
-        value={text}
-        onChange={({ target }) => onChange(target.value)}
-        data-testid="ann-input"
-      />
-      <div ref={end} className={styles.end} />
-    </>
+    <textarea
+      ref={field}
+      className={styles.field}
+      aria-label="群公告"
+      placeholder="输入群公告"
+      maxLength={longestAnnouncement}
+      readOnly={readOnly}
+      value={text}
+      onChange={({ target }) => onChange(target.value)}
+      data-testid="ann-input"
+    />
   );
 }

@@ -1,11 +1,10 @@
 import { useState } from 'react';
 import { apiMessage } from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
-import { useRead, useValue } from '../../../core/use_value';
+import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { usePopGuard } from '../../../motion/pages/page_context';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
-import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
@@ -87,7 +86,6 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
           )}
         </KelvoGroupSection>
       </div>
-      {editing && <KeyboardRoom />}
     </ContactsNavScaffold>
   );
 }
@@ -112,10 +110,4 @@ function Counter({ length }: { length: number }) {
       </div>
     </ArriveFade>
   );
-}
-
-function KeyboardRoom() {
-  const { metrics } = useOverlayHost();
-  const height = useRead(metrics, (metrics) => metrics.value.keyboard);
-  return <div style={{ height }} />;
 }

@@ -14,14 +14,12 @@ export function ProjectAnswerFace({
   draft,
   options,
   open,
-  onFocus,
   onSend,
 }: {
   draft: ProjectAnswerDraft;
   options: ProjectTaskInputOptions | undefined;
   /** Closed, it gives the keyboard back. */
   open: boolean;
-  onFocus: (face: HTMLElement) => void;
   onSend: () => void;
 }) {
   const field = useRef<HTMLTextAreaElement>(null);
@@ -62,7 +60,6 @@ export function ProjectAnswerFace({
           onChange={(event) => {
             draft.text.value = event.target.value;
           }}
-          onFocus={(event) => event.target.parentElement && onFocus(event.target.parentElement)}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
             event.preventDefault();

@@ -21,7 +21,6 @@ export function ProjectNeedsMeCard({
   via,
   onOpenCard,
   onOpenTask,
-  onFocus,
   onSend,
 }: {
   item: ProjectNeedsMeItem;
@@ -30,7 +29,6 @@ export function ProjectNeedsMeCard({
   via: NeedsMeText.ProjectViaLine | undefined;
   onOpenCard: () => void;
   onOpenTask: () => void;
-  onFocus: (face: HTMLElement) => void;
   onSend: () => void;
 }) {
   const { ask, draft, question, isOpen, sent } = item;
@@ -88,7 +86,6 @@ export function ProjectNeedsMeCard({
                 draft={draft}
                 options={inputOptions}
                 open={isOpen}
-                onFocus={onFocus}
                 onSend={() => {
                   setHeight(body.current?.offsetHeight);
                   onSend();

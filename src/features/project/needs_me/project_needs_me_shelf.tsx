@@ -33,7 +33,7 @@ export function ProjectNeedsMeShelf({
   /** Shows all tasks that don't get going. */
   onShowStuck: () => void;
 }) {
-  const { lanes, repository, access, slot } = controller;
+  const { lanes, repository, access } = controller;
   const { memberId = '' } = useProvider(DataProviders.authStore).value;
   const myAgents = useProvider(DataProviders.myAgents);
   const { govern } = useValue(access);
@@ -55,12 +55,7 @@ export function ProjectNeedsMeShelf({
           onOpen={onOpen}
           onShowStuck={onShowStuck}
         />
-        <ProjectNeedsMeGroup
-          queue={needsMe.queue}
-          slot={slot}
-          personOf={personOf}
-          onOpen={onOpen}
-        />
+        <ProjectNeedsMeGroup queue={needsMe.queue} personOf={personOf} onOpen={onOpen} />
         <More controller={controller} board={board} />
       </div>
     </RowCollapse>

@@ -1,7 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import { useValue } from '../../../core/use_value';
 import { Pressable } from '../../../motion/pressable';
-import { useReturnAfterTyping } from '../../../widgets/keyboard/use_return_after_typing';
 import { KelvoMarkdownView } from '../../../widgets/markdown/kelvo_markdown_view';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import type { ProjectContentEdit } from './project_content_edit';
@@ -54,7 +53,7 @@ export function ProjectContentEditSection(head: EditHeadProps) {
   const { edit } = head;
   const titleError = useValue(edit.titleError);
   return (
-    <section ref={useReturnAfterTyping()}>
+    <section>
       <ProjectContentEditHead {...head} />
       <KelvoGroupSection>
         <input

@@ -1,8 +1,7 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useValue } from '../../../core/use_value';
 import { scrollerOf } from '../../../motion/scroll_follow';
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { useWorkClock } from '../clock/use_work_clock';
 import {
   ProjectContentEditHead,
@@ -104,18 +103,4 @@ export function PinnedEditHead({ controller, editing }: ContentProps) {
       )}
     </div>
   );
-}
-
-/** As high as the keyboard, so that the end of the text can be scrolled above it. */
-export function KeyboardSpace() {
-  const { keyboard } = useOverlayFrame();
-  const element = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
-    const field = document.activeElement;
-    const scroller = element.current && scrollerOf(element.current);
-    if (keyboard > 0 && field && scroller?.contains(field)) {
-      field.scrollIntoView({ block: 'nearest' });
-    }
-  }, [keyboard]);
-  return <div ref={element} style={{ height: keyboard }} />;
 }

@@ -18,7 +18,7 @@ import { TaskInfoSection } from './sections/task_info_section';
 import { TaskDepsSection } from './sections/task_link_sections';
 import { TaskSummarySection } from './sections/task_summary_section';
 import { TaskUsageSection } from './sections/task_usage_section';
-import { KeyboardSpace, PinnedEditHead, TaskContentPlace } from './task_content_place';
+import { PinnedEditHead, TaskContentPlace } from './task_content_place';
 import { ActsPlace, HoldPlace, IdentityPlace, StripPlace } from './task_head_places';
 import type { TaskPartProps, TaskPlaceProps } from './task_part';
 import { TaskPlace } from './task_place';
@@ -79,7 +79,6 @@ export function TaskSections({
       <InfoPlace {...place} />
       <DangerPlace {...place} />
       <div ref={end} />
-      {editing.edit && <KeyboardSpace />}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type CSSProperties, useEffect, useState } from 'react';
 import { useProvider } from '../../../../core/use_provider';
 import { useValue } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
@@ -26,6 +26,9 @@ import { TaskReplyBox } from './task_reply_box';
 import { TaskSummaryBox } from './task_summary_box';
 import { useTaskActions } from './use_task_actions';
 
+/** Above the keyboard of a phone on its side there is only room for what the member writes. */
+const tight = 240;
+
 /** Stays at the lower edge of the page: answers, notes, the summary. */
 export function ProjectTaskFoot({ controller }: TaskPartProps) {
   const task = useValue(controller.snapshot)?.task;
@@ -35,17 +38,24 @@ export function ProjectTaskFoot({ controller }: TaskPartProps) {
   useFollowedTask(controller, draft);
   // Here it outlives the boxes, which go with what they did.
   const actions = useTaskActions(controller);
-  const { bottom, keyboard } = useOverlayFrame();
+  const { height, bottom, keyboard } = useOverlayFrame();
+  const covered = Math.max(bottom, keyboard);
+  const free = height - covered;
   const { memberId } = controller;
   const isMyAgent = (id: string) => myAgents.has(id);
   const kind = task && TaskFootRule.kindOf(task, { memberId, govern, isMyAgent });
   return (
-    <div ref={controller.foot} className={styles.foot}>
+    <div
+      ref={controller.foot}
+      className={styles.foot}
+      style={{ '--free': `${free}px` } as CSSProperties}
+      data-tight={free < tight || undefined}
+    >
       <ExitHold value={kind && { task, kind }} shape="drop">
         {(shown) => (
           <>
             <FootContent controller={controller} actions={actions} draft={draft} {...shown} />
-            <div style={{ height: Math.max(bottom, keyboard) }} />
+            <div style={{ height: covered }} />
           </>
         )}
       </ExitHold>

@@ -168,13 +168,18 @@ function Options({
   options: ProjectTaskInputOptions;
   enabled: boolean;
 }) {
-  const { keyboard } = useOverlayFrame();
+  const folded = useOverlayFrame().keyboard > 0;
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!folded)
+      list.current?.querySelector('[aria-checked="true"]')?.scrollIntoView({ block: 'nearest' });
+  }, [folded]);
   return (
-    <div className={styles.options} onPointerDown={keepKeyboard}>
+    <div ref={list} className={styles.options} onPointerDown={keepKeyboard}>
       <ProjectInputOptions
         options={options}
         selected={useValue(option)}
-        folded={keyboard > 0}
+        folded={folded}
         enabled={enabled}
         onSelect={(index) => {
           option.value = index;

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { showOverlayApp } from '../overlays/overlay_test_app';
+
+const windowHeight = 844;
+
+/** A page with a field of `fieldStyle` in its midst, as high as the window less `above` and `below`. */
+async function showPage({ above = 0, below = 0, before = 400, fieldStyle = {}, text = '' } = {}) {
+  const { screen, metrics } = await showOverlayApp(
+    <div
+      data-testid="page"
+      style={{
+        boxSizing: 'border-box',
+        height: windowHeight - above - below,
+        marginTop: above,
+        paddingBottom: 'var(--keyboard-room)',
+        overflow: 'auto',
+        scrollPaddingTop: 50,
+      }}
+    >
+      <div style={{ height: before }} />
+      <textarea
+        aria-label="文字"
+        defaultValue={text}
+        style={{
+          display: 'block',
+          boxSizing: 'border-box',
+          width: 300,
+          padding: 12,
+          border: 0,
+          font: '17px / 24px sans-serif',
+          resize: 'none',
+          ...fieldStyle,
+        }}
+      />
+      <button type="button">发送</button>
+    </div>,
+  );
+  const page = screen.getByTestId('page').element();
+  const field = screen.getByLabelText('文字').element() as HTMLTextAreaElement;
+  /** Of the last line, below which the field has 12 px more. */
+  const endOfText = () => Math.round(field.getBoundingClientRect().bottom - 12);
+  const setKeyboard = (keyboard: number) => {
+    metrics.value = { ...metrics.value, keyboard };
+  };
+  return { page, field, endOfText, setKeyboard };
+}
+
+const grows = { fieldSizing: 'content' };
+
+test('the line that is written stays above the keyboard while the text and the keyboard grow', async () => {
+  const { page, field, endOfText, setKeyboard } = await showPage({ fieldStyle: grows });
+  await userEvent.click(field);
+  const before = page.scrollTop;
+  setKeyboard(300);
+  for (let line = 0; line < 12; line += 1) await userEvent.keyboard('一行{Enter}');
+  await expect.poll(endOfText).toBe(windowHeight - 300 - 20);
+  setKeyboard(360);
+  await expect.poll(endOfText).toBe(windowHeight - 360 - 20);
+
+  // Higher than the free part of the page.
+  await userEvent.keyboard('一行{Enter}'.repeat(12));
+  await expect.poll(endOfText).toBe(windowHeight - 360 - 20);
+  await userEvent.keyboard('{Control>}{Home}{/Control}');
+  await expect.poll(() => Math.round(field.getBoundingClientRect().top + 12)).toBe(50 + 20);
+
+  setKeyboard(0);
+  await expect.poll(() => page.scrollTop).toBe(before);
+  await expect.poll(() => getComputedStyle(page).paddingBottom).toBe('0px');
+});
+
+test('a field that scrolls by itself shows the cursor, and is seen as a whole with what stands beside it', async () => {
+  const { field, endOfText, setKeyboard } = await showPage({
+    before: 700,
+    fieldStyle: { height: 120 },
+    text: '一行\n'.repeat(20),
+  });
+  field.focus({ preventScroll: true });
+  field.setSelectionRange(field.value.length, field.value.length);
+  field.scrollTop = 0;
+  setKeyboard(300);
+  await expect.poll(endOfText).toBe(windowHeight - 300 - 20);
+  await expect.poll(() => field.scrollTop).toBe(field.scrollHeight - field.clientHeight);
+});
+
+test('a sheet that stands above the keyboard scrolls within itself, and stays there afterwards', async () => {
+  const { page, field, endOfText, setKeyboard } = await showPage({
+    above: 300,
+    below: 310,
+    before: 500,
+  });
+  field.focus({ preventScroll: true });
+  setKeyboard(300);
+  await expect.poll(endOfText).toBe(windowHeight - 310 - 20);
+  const { scrollTop } = page;
+  setKeyboard(0);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(page.scrollTop).toBe(scrollTop);
+});
