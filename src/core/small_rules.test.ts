@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import * as BrandName from './brand_name';
 import * as BreakpointResolver from './breakpoint_resolver';
+import { asFileName } from './file_name';
 import * as GlyphUtil from './glyph_util';
 import * as TimeStampUtil from './time_stamp_util';
 
@@ -25,6 +26,13 @@ test.each([
   [['fr-FR', 'de-DE'], false],
   [['fr-FR', 'zh-TW'], true],
 ])('%j reads Chinese: %s', (locales, zh) => expect(BrandName.isZh(locales)).toBe(zh));
+
+test.each([
+  ['photo\u202egnp.apk', 'photognp.apk'],
+  ['\u2066a\u2069\u202a\u202b\u202c\u202d.pdf', 'a.pdf'],
+  ['תמונה 图片.png', 'תמונה 图片.png'],
+  [7, undefined],
+])('the file name %j shows as %j', (name, shown) => expect(asFileName(name)).toBe(shown));
 
 test('dates are padded', () => {
   expect(TimeStampUtil.formatDateTime(new Date(2024, 2, 5, 9, 7, 3).getTime())).toBe(

@@ -1,3 +1,4 @@
+import { asFileName } from '../core/file_name';
 import {
   integer,
   optional,
@@ -34,7 +35,7 @@ export type AttachmentMediaMeta = RecordOf<typeof AttachmentMediaMeta>;
 
 export const MessageMedia = record({
   url: text(),
-  name: optionalText(),
+  name: reads(asFileName),
   size: optionalInteger(),
   mime: optionalText(),
   w: optionalInteger(),

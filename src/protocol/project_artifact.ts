@@ -1,3 +1,4 @@
+import { asFileName } from '../core/file_name';
 import {
   flag,
   from,
@@ -29,7 +30,7 @@ export const ProjectArtifact = listedOnlyIf(
   record({
     /** "commit" or "image". */
     kind: text(),
-    name: text(),
+    name: reads((name) => asFileName(name) ?? ''),
     note: optionalText(),
     images: listOf(ProjectArtifactImage),
     count: optionalInteger(),

@@ -1,9 +1,11 @@
+import { asFileName } from '../core/file_name';
 import {
   integer,
   optional,
   optionalInteger,
   optionalText,
   type RecordOf,
+  reads,
   record,
   text,
 } from '../core/record';
@@ -11,7 +13,7 @@ import {
 /** A file that a tool produced. */
 export const ObservedAttachmentRef = record({
   id: text(),
-  name: text(),
+  name: reads((name) => asFileName(name) ?? ''),
   size: optionalInteger(),
   mime: optionalText(),
 });

@@ -1,3 +1,4 @@
+import { asFileName } from '../../core/file_name';
 import { asBool, asInt, asMap, asText } from '../../core/wire_json';
 import { DeviceView } from '../../protocol/device';
 import { MeBadges, MyAutoCompactView, promoBackfillFromJson } from '../../protocol/my_settings';
@@ -37,7 +38,7 @@ export const accountApi = (verbs: RestVerbs) => {
     const reply = asMap(await verbs.post('/api/upload', form, { timeout: uploadTimeout }));
     return {
       url: textOrFail(reply?.url, '上传响应格式异常'),
-      name: asText(reply?.name) ?? upload.name,
+      name: asFileName(reply?.name) ?? upload.name,
       size: asInt(reply?.size),
       mime: asText(reply?.mime),
       w: asInt(reply?.w),

@@ -1,3 +1,4 @@
+import { asFileName } from '../../core/file_name';
 import {
   flag,
   integer,
@@ -286,7 +287,7 @@ export const chatApi = (verbs: RestVerbs) => {
       const reply = asMap(await verbs.get(path`/api/attachments/${attachmentId}/download-url`));
       return {
         url: textOrFail(reply?.url, '附件下载失败，请稍后重试'),
-        fileName: asText(reply?.fileName) ?? '',
+        fileName: asFileName(reply?.fileName) ?? '',
       };
     },
   };

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { asFileName } from '../../../core/file_name';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
@@ -18,7 +19,7 @@ import { ChatFileTile } from './chat_file_tile';
 /** A file in a conversation: the first tap fetches it, the next one opens it. */
 export function ChatFileCard({ vm: { message, senderKind } }: ChatMessageViewProps) {
   const { url = '', name, size, mime } = message.media ?? {};
-  const fileName = name || message.text || '文件';
+  const fileName = name || asFileName(message.text) || '文件';
   const cache = useProvider(DataProviders.attachmentCache);
   const page = useChatPage();
   const isShown = useIsShown();
