@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
+import { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
@@ -72,6 +73,30 @@ test.each(['phone', 'pad'] as const)('pictures go to the chosen chat, on a %s', 
     .poll(() => sentToGroup().slice(-2))
     .toEqual([`image a.png 看看 ${device}`, 'image b.png ']);
   await expect.poll(() => storedShares(page)).toEqual([]);
+});
+
+test('any chat can be chosen, however far down, once the chats can be read', async () => {
+  const { world, faults } = app.server;
+  for (let i = 0; i < 40; i++) {
+    const old = new Channel(`ch_old_${i}`, 'group', `旧群 ${i}`, 'usr_demo', 1000 - i);
+    old.join('usr_demo');
+    world.channels.set(old.id, old);
+  }
+  const page = await app.open({ serviceWorker: true });
+  faults.fail('GET /api/channels', 500);
+  await share(page, { text: '给旧群' });
+  await sheet(page).getByText('会话加载失败').waitFor();
+  faults.clear();
+  await group(page).waitFor();
+  const last = sheet(page).getByText('旧群 39');
+  await expect
+    .poll(async () => {
+      await page.getByTestId('share-list').evaluate((list) => list.scrollBy(0, 600));
+      return last.count();
+    })
+    .toBe(1);
+  await last.tap();
+  await page.getByTestId('share-confirm-name').getByText('旧群 39').waitFor();
 });
 
 test('what is shared waits for the sign-in', async () => {

@@ -247,7 +247,13 @@ describe('a list that is read anew', () => {
     expect(ids()).toHaveLength(50);
   });
 
-  test('is read once for all who need a first page, and not after that', async () => {
+  test('is read once for all who need a first page, and only again when that has failed', async () => {
+    server.fail = KelvoApiError.noReply();
+    await expect(list.ensureFirst()).rejects.toThrow(KelvoApiError);
+    // After that a sync counts as done, though nothing was read.
+    repository.markChannelsSyncSettled();
+    server.fail = undefined;
+    server.asked = [];
     await Promise.all([list.ensureFirst(), list.ensureFirst()]);
     await list.ensureFirst();
     expect(pagesAsked()).toEqual(['page first']);

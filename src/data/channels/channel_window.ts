@@ -118,10 +118,15 @@ export class ChannelWindow {
     return load;
   }
 
-  /** The first page, unless this sign-in has had its first sync. */
+  /** The list has been read, and not only rows of it. */
+  get isRead(): boolean {
+    return this.#pages.length > 0;
+  }
+
+  /** Has the list read unless it `isRead`, also when that has failed before; fails like `loadFirst`. */
   ensureFirst(): Promise<void> {
     if (this.#firstLoad) return this.#firstLoad;
-    return this.#repository.syncSettled ? Promise.resolve() : this.loadFirst();
+    return this.isRead ? Promise.resolve() : this.loadFirst();
   }
 
   async loadMore(): Promise<void> {

@@ -1,3 +1,4 @@
+import { asFileName } from '../../core/file_name';
 import { asInt, asMap, asText, type JsonMap } from '../../core/wire_json';
 
 /** What other apps have shared in one go. */
@@ -69,10 +70,11 @@ function manifestOf(text: string): { createdAt: unknown; items: unknown[] } | un
 
 async function readItem(item: JsonMap | undefined, readFile: ReadFile): Promise<ShareItem> {
   if (!item) return failed('清单项格式不对');
-  const name = asText(item.name);
+  const name = asFileName(item.name);
   const { kind } = item;
   if (kind === 'text') {
-    const text = asText(item.text);
+    // Forms that a browser posts have the line breaks of old.
+    const text = asText(item.text)?.replace(/\r\n?/g, '\n');
     return text === undefined ? failed('文字内容缺失') : { kind, text };
   }
   if (kind === 'file') {

@@ -53,11 +53,6 @@ export class ShareFolders {
     await this.#setup.files.move(`${dir}.sent`, `${dir}.json`);
   }
 
-  /** Lets go of a batch without deleting it. */
-  leave(dir: string): void {
-    this.#setup.tabs.release(dir);
-  }
-
   async delete(dir: string): Promise<void> {
     const { files, tabs } = this.#setup;
     // If this is interrupted, the batch counts as one that has never arrived as a whole.
@@ -96,7 +91,7 @@ export class ShareFolders {
     }
     // What another tab has just let go of may be gone.
     const still = await this.#dirsWith(ending);
-    for (const dir of claimed) if (!still.includes(dir)) this.leave(dir);
+    for (const dir of claimed) if (!still.includes(dir)) this.#setup.tabs.release(dir);
     return claimed.filter((dir) => still.includes(dir));
   }
 

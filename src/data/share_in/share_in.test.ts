@@ -11,6 +11,7 @@ import { ShareSender } from './share_sender';
 const png = { kind: 'file', path: 'a.png', mime: 'image/png' };
 const pdf = { kind: 'file', path: 'in/b.pdf', name: '报告.pdf' };
 const words = { kind: 'text', text: '看看' };
+const lines = { kind: 'text', text: '一\r\n二' };
 
 /** A device with its files, on which the app can start more than once. */
 function device() {
@@ -157,6 +158,21 @@ test('an upload that the end of the app cut off is reported at the next start, a
   expect(await other.sender.sweepOutbox()).toBe(false);
 });
 
+test('what was still on its way when the member signed out is gone, and nobody hears of it', async () => {
+  const { start, share, stored } = device();
+  share([png]);
+  const { inbox, sender, uploads, end } = start();
+  await inbox.start();
+  if (inbox.pending.value) await sender.send(inbox.pending.value, 'c');
+  await settled();
+  expect(uploads).toHaveLength(1);
+  sender.clearOnLogout();
+  await settled();
+  expect(await stored()).toEqual([]);
+  end();
+  expect(await start().sender.sweepOutbox()).toBe(false);
+});
+
 test('when nobody is signed in any more, the files wait for the next sign-in', async () => {
   const { start, share } = device();
   share([png]);
@@ -170,11 +186,11 @@ test('when nobody is signed in any more, the files wait for the next sign-in', a
 
 test('texts alone are messages of their own', async () => {
   const { start, share, stored } = device();
-  share([words, { kind: 'text', text: '再看' }]);
+  share([words, lines]);
   const { inbox, sender, sent } = start();
   await inbox.start();
   if (inbox.pending.value) await sender.send(inbox.pending.value, 'c');
-  expect(sent()).toEqual(['text 看看', 'text 再看']);
+  expect(sent()).toEqual(['text 看看', 'text 一\n二']);
   expect(await stored()).toEqual([]);
 });
 

@@ -39,5 +39,11 @@ export const shareSender: Provider<ShareSender> = provider('shareSender', (ref) 
     imageSizeOf,
   });
   ref.onDispose(() => sender.dispose());
+  const auth = ref.get(DataProviders.authStore);
+  ref.onDispose(
+    auth.listen(({ loggedIn }) => {
+      if (!loggedIn) sender.clearOnLogout();
+    }),
+  );
   return sender;
 });

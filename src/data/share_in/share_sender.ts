@@ -11,7 +11,7 @@ interface ShareSenderSetup {
   queue: Pick<SendQueue, 'send' | 'sendMedia'>;
   messages: Pick<MessageRepository, 'changes' | 'unsentOf' | 'history'>;
   inbox: Pick<ShareInbox, 'detach' | 'release' | 'reattach'>;
-  folders: Pick<ShareFolders, 'markSent' | 'markWaiting' | 'sweepSent' | 'leave'>;
+  folders: Pick<ShareFolders, 'markSent' | 'markWaiting' | 'sweepSent'>;
   imageSizeOf: (picture: Blob) => Promise<ImageSize | undefined>;
 }
 
@@ -21,7 +21,8 @@ const probesAtOnce = 4;
 /** Makes messages of a shared batch. Its files stay on the device until no message needs them any more. */
 export class ShareSender {
   readonly #setup: ShareSenderSetup;
-  readonly #cleanUps = new Set<Unsubscribe>();
+  /** Batches whose messages still need their files, each with what ends the watch over it. */
+  readonly #uploading = new Map<ShareBatch, Unsubscribe>();
 
   constructor(setup: ShareSenderSetup) {
     this.#setup = setup;
@@ -48,8 +49,13 @@ export class ShareSender {
     return this.#setup.folders.sweepSent();
   }
 
+  /** The messages are gone: nobody sends the rest any more, nor is the next member to hear of it. */
+  clearOnLogout(): void {
+    for (const batch of this.#uploading.keys()) this.#finish(batch);
+  }
+
   dispose(): void {
-    for (const end of this.#cleanUps) end();
+    for (const end of this.#uploading.values()) end();
   }
 
   async #sendMedia(
@@ -61,7 +67,7 @@ export class ShareSender {
     await folders.markSent(batch.dir).catch(() => {});
     const { ids, refused } = await this.#queueMedia(outgoing);
     if (!refused) return this.#deleteOnceUploaded(batch, outgoing.channelId, ids);
-    if (ids.length > 0) return folders.leave(batch.dir);
+    if (ids.length > 0) return inbox.release(batch);
     await folders.markWaiting(batch.dir).catch(() => {});
     await inbox.reattach(batch);
   }
@@ -113,20 +119,20 @@ export class ShareSender {
 
   /** A message whose upload failed keeps its file until it is sent again or deleted. */
   #deleteOnceUploaded(batch: ShareBatch, channelId: string, ids: readonly string[]): void {
-    const { messages, inbox } = this.#setup;
+    const { messages } = this.#setup;
     const check = () => {
-      if (ids.some((id) => messages.unsentOf(id)?.staged)) return;
-      end();
-      void inbox.release(batch);
+      if (!ids.some((id) => messages.unsentOf(id)?.staged)) this.#finish(batch);
     };
     const unlisten = messages.changes.listen((change) => {
       if (change.channelId === channelId) check();
     });
-    const end = () => {
-      unlisten();
-      this.#cleanUps.delete(end);
-    };
-    this.#cleanUps.add(end);
+    this.#uploading.set(batch, unlisten);
     check();
+  }
+
+  #finish(batch: ShareBatch): void {
+    this.#uploading.get(batch)?.();
+    this.#uploading.delete(batch);
+    void this.#setup.inbox.release(batch);
   }
 }

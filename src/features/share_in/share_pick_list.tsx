@@ -1,11 +1,4 @@
-import {
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { useValue } from '../../core/use_value';
 import { ArriveFade } from '../../motion/arrive_fade';
 import { useBusyGrace } from '../../motion/busy_grace';
@@ -107,7 +100,8 @@ function Rows({ picker, scroller, picture, onPick }: ListProps) {
   const area = useRef<HTMLDivElement>(null);
   const [viewport] = useState(() => new RowViewport(rowHeight));
   const { first, end } = useValue(viewport.onScreen);
-  useLayoutEffect(() => {
+  // Not in a layout effect: the scroller is above, and gets its ref after those of this view have run.
+  useEffect(() => {
     if (scroller.current && area.current) return viewport.attach(scroller.current, area.current);
   }, [viewport, scroller]);
   useEffect(

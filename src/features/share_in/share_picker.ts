@@ -18,9 +18,12 @@ interface SharePickerSetup {
   mosaics: ConstructorParameters<typeof ChatMosaicPump>[0]['directory'] & {
     seed(mosaics: ReadonlyMap<string, ChannelMosaic>): void;
   };
-  /** Has the first page of conversations read. */
-  loadFirst: () => Promise<void>;
-  loadMore: () => Promise<void>;
+  /** Reads the conversations. Without it there may be some all the same, like that of the guide. */
+  list: {
+    readonly isRead: boolean;
+    ensureFirst(): Promise<void>;
+    loadMore(): Promise<void>;
+  };
   search: (query: string, signal: AbortSignal) => Promise<Pick<GlobalSearchResult, 'channels'>>;
 }
 
@@ -51,18 +54,16 @@ export class SharePicker {
     });
     this.#subscriptions = setup.sources.map((source) => source.listen(() => this.#updateSoon()));
     this.#update();
-    if (!this.#hasChannels) void this.retry();
+    if (!setup.list.isRead) void this.retry();
   }
 
   /** Reads the conversations; also when that has failed before. */
   async retry(): Promise<void> {
     if (this.load.value !== 'failed') this.load.value = 'loading';
-    const loaded = await this.#setup.loadFirst().then(
-      () => true,
-      () => false,
-    );
+    const { list } = this.#setup;
+    await list.ensureFirst().catch(() => {});
     if (this.#disposed) return;
-    this.load.value = loaded || this.#hasChannels ? 'ready' : 'failed';
+    this.load.value = list.isRead ? 'ready' : 'failed';
     this.#update();
   }
 
@@ -79,7 +80,7 @@ export class SharePicker {
 
   /** The end of the list is near. What a search has found is all there is. */
   loadMore(): void {
-    if (this.query.value === '') void this.#setup.loadMore();
+    if (this.query.value === '') void this.#setup.list.loadMore();
   }
 
   dispose(): void {
@@ -89,10 +90,6 @@ export class SharePicker {
     this.pump.dispose();
     for (const end of this.#subscriptions) end();
     for (const notifier of [this.load, this.query, this.rows]) notifier.dispose();
-  }
-
-  get #hasChannels(): boolean {
-    return this.#setup.channels.channels.length > 0;
   }
 
   async #search(query: string): Promise<void> {
@@ -120,7 +117,7 @@ export class SharePicker {
   }
 
   #update(): void {
-    if (this.load.value !== 'ready' && this.#hasChannels) this.load.value = 'ready';
+    if (this.load.value !== 'ready' && this.#setup.list.isRead) this.load.value = 'ready';
     const query = this.query.value;
     const channels = query === '' ? this.#setup.channels.channels : this.#found;
     this.rows.value = SharePickerRule.build({ ...this.#setup.facts(), channels }, query);

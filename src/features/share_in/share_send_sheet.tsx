@@ -148,7 +148,7 @@ function Body({
       scroller.current.scrollTop = height;
   };
   return (
-    <div ref={scroller} className={styles.body}>
+    <div ref={scroller} className={styles.body} data-testid="share-list">
       <div ref={preview}>
         <SharePreview entries={entries} quoteLines={quoteLines} />
       </div>

@@ -33,8 +33,7 @@ export function useSharePicker(): () => SharePicker {
         };
       },
       mosaics,
-      loadFirst: () => channelWindow.ensureFirst(),
-      loadMore: () => channelWindow.loadMore(),
+      list: channelWindow,
       search: (q, signal) => client.globalSearch({ userId: auth.value.memberId ?? '', q, signal }),
     });
 }
