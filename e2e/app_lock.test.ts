@@ -160,6 +160,66 @@ test('the lock is one for all tabs', async () => {
   await lockPage(second).waitFor({ state: 'detached' });
 });
 
+/** Runs in the page, and writes into its log what becomes of the lock. */
+function watchLock() {
+  const page = document.querySelector('[data-testid="app-lock-page"]');
+  new MutationObserver(() => {
+    if (!page?.isConnected || page.closest('[data-leaving]')) console.info('lock opens');
+    else if (page.textContent?.includes('正在退出登录…')) console.info('lock stays');
+  }).observe(document.body, { subtree: true, childList: true, attributes: true });
+}
+
+test('no tab opens because another one signs the member out, however slowly', async () => {
+  const first = await app.open();
+  await turnOn(first);
+  const second = await first.context().newPage();
+  await second.goto('/');
+  await lockPage(second).waitFor();
+  await first.reload();
+  let letNewPageCome = () => {};
+  const newPage = new Promise<void>((resolve) => {
+    letNewPageCome = resolve;
+  });
+  await second.route('**', async (route) => {
+    if (route.request().isNavigationRequest()) await newPage;
+    await route.continue();
+  });
+  // Nobody can look into a tab that waits for its new page.
+  const fate = second.waitForEvent('console', (line) => line.text().startsWith('lock '));
+  await second.evaluate(watchLock);
+  const letServerAnswer = app.server.faults.hold('/api/auth/logout');
+  await first.getByRole('button', { name: '忘记密码' }).tap();
+  await first.getByRole('button', { name: '退出登录' }).tap();
+  await first.getByText('正在退出登录…').waitFor();
+  expect(await first.locator('[inert]').getByTestId('pin-keypad').count()).toBe(1);
+  const newPageAsked = second.waitForRequest((request) => request.isNavigationRequest());
+  letServerAnswer();
+  await first.getByPlaceholder('账号').waitFor();
+  await newPageAsked;
+  await second.bringToFront();
+  expect((await fate).text()).toBe('lock stays');
+  letNewPageCome();
+  await second.getByPlaceholder('账号').waitFor();
+});
+
+test('the smallest phone has room for the keys, also in the sheet', async () => {
+  const page = await app.open();
+  await page.setViewportSize({ width: 320, height: 568 });
+  await turnOn(page);
+  await page.getByTestId('app-lock-row-switch').tap();
+  await enter(page, '1234');
+  await page.getByText('修改解锁密码').waitFor({ state: 'detached' });
+});
+
+test('an address that is not secure says that it can have no lock', async () => {
+  const prepare = (page: Page) =>
+    page.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }));
+  const page = await app.open({ prepare });
+  await openSettings(page);
+  await page.getByTestId('app-lock-row-switch').tap();
+  await page.getByText('这个地址不是 https，不能打开应用锁').waitFor();
+});
+
 test('a finger unlocks, once the member has allowed it', async () => {
   const page = await app.open({ account: false });
   const devtools = await page.context().newCDPSession(page);

@@ -1,5 +1,5 @@
 import type { ProviderContainer } from '../core/providers';
-import { readPersisted } from '../data/auth/auth_repository';
+import { isStored } from '../data/auth/auth_repository';
 import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
 
@@ -12,8 +12,7 @@ export function followOtherTabs(container: ProviderContainer): void {
   const storage = container.get(PlatformProviders.storage);
   const tabs = new BroadcastChannel('kelvo.sign-in');
   tabs.onmessage = async () => {
-    const login = await readPersisted(storage);
-    if (login?.token !== auth.value.token) location.reload();
+    if (!(await isStored(storage, auth.value.token))) location.reload();
   };
   container.onDispose(() => tabs.close());
   container.onDispose(

@@ -44,17 +44,19 @@ function startLock(record: Partial<AppLockRecord> | undefined, signedIn: string 
     authenticate: vi.fn(async (): Promise<AppLockBiometricResult> => ({ ok: true })),
   };
   const signOut = vi.fn(async () => lock.handleMember(undefined));
+  const isSignInStored = vi.fn(async () => true);
   const lock: AppLock = new AppLock({
     store,
     biometrics,
     signOut,
+    isSignInStored,
     record: held,
     memberId: signedIn ?? undefined,
     lifecycle: 'resumed',
   });
   lock.handleLifecycle('resumed');
   const stored = () => JSON.parse(storage.values.get(appLockKey) ?? 'null');
-  return { lock, signOut, biometrics, stored, storage, store };
+  return { lock, signOut, isSignInStored, biometrics, stored, storage, store };
 }
 
 /** An open app with a lock. */
@@ -241,6 +243,20 @@ test('what another tab changes holds here too', async () => {
   storage.values.delete(appLockKey);
   await lock.handleOtherTab();
   expect(lock.value).toMatchObject({ enabled: false, locked: false, present: true });
+});
+
+test.each([
+  ['on screen', (lock: AppLock) => goAway(lock, 30_000)],
+  ['in the background', (lock: AppLock) => lock.handleLifecycle('paused')],
+])('a lock %s stays when another tab has signed the member out', async (_, leave) => {
+  const { lock, isSignInStored, storage } = await openApp();
+  leave(lock);
+  isSignInStored.mockResolvedValue(false);
+  storage.values.delete(appLockKey);
+  await lock.handleOtherTab();
+  vi.advanceTimersByTime(30_000);
+  lock.handleLifecycle('resumed');
+  expect(lock.value).toMatchObject({ locked: true, signingOut: true });
 });
 
 test('a failed write leaves everything as it was, and can be tried again', async () => {

@@ -16,6 +16,8 @@ interface AppLockSetup {
   store: Pick<AppLockStore, keyof AppLockStore>;
   biometrics: Pick<AppLockBiometricGateway, 'status' | 'authenticate' | 'kind'>;
   signOut(): Promise<void>;
+  /** False once another tab has ended the sign-in, which is the same for all. */
+  isSignInStored(): Promise<boolean>;
   record: AppLockRecord | undefined;
   memberId: string | undefined;
   lifecycle: AppLifecycleState;
@@ -52,6 +54,7 @@ export class AppLock extends ValueNotifier<AppLockState> {
       {
         enabled: active,
         locked: active,
+        signingOut: false,
         covered: false,
         present: !active && !inBackground(lifecycle),
         biometricOn: active && record.biometric,
@@ -172,7 +175,8 @@ export class AppLock extends ValueNotifier<AppLockState> {
 
   /** True when a finger or a face has shown that it is the member, which also unlocks. */
   async authenticateBiometric(): Promise<boolean> {
-    if (!this.#active || !this.value.biometricOn) return false;
+    const { biometricOn, signingOut } = this.value;
+    if (!this.#active || !biometricOn || signingOut) return false;
     if (!(await this.#verifyBiometric()) || !this.#active) return false;
     await this.#clearFailures();
     this.#release();
@@ -280,6 +284,11 @@ export class AppLock extends ValueNotifier<AppLockState> {
     const record = await this.#setup.store.read(this.#memberId);
     if (this.#busy) return;
     const wasActive = this.#active !== undefined;
+    if (wasActive && !record && !(await this.#setup.isSignInStored())) {
+      // That tab has signed the member out. This one begins anew, and keeps its lock until then.
+      this.#set({ signingOut: true });
+      return;
+    }
     this.#record = record;
     if (!this.#active) this.#release();
     else if (!wasActive) this.#refreshSoon();
@@ -297,6 +306,7 @@ export class AppLock extends ValueNotifier<AppLockState> {
   async #exhaust(reason: AppLockSignOut): Promise<void> {
     if (this.#busy) return;
     this.#busy = true;
+    this.#set({ signingOut: true });
     this.#signOutReason = reason;
     const { store, signOut } = this.#setup;
     try {
@@ -311,6 +321,7 @@ export class AppLock extends ValueNotifier<AppLockState> {
       this.#set({ enabled: false, biometricOn: false, attemptsLeft: mostFailures });
     } finally {
       this.#busy = false;
+      this.#set({ signingOut: false });
     }
   }
 

@@ -1,5 +1,6 @@
 import { type Provider, provider } from '../../core/providers';
 import { DeviceBiometrics } from '../../platform/biometrics';
+import { isStored } from '../auth/auth_repository';
 import * as DataProviders from '../data_providers';
 import * as PlatformProviders from '../platform_providers';
 import { AppLock } from './app_lock';
@@ -25,6 +26,7 @@ export const appLock: Provider<AppLock> = provider('appLock', (ref) => {
       new DeviceBiometrics(ref.get(PlatformProviders.host), storage),
       () => navigator.languages,
     ),
+    isSignInStored: () => isStored(storage, auth.value.token),
     signOut: () => auth.logout().finally(() => auth.forceLogout()),
     record: ref.get(appLockBootstrap),
     memberId: auth.value.memberId,

@@ -5,6 +5,8 @@ export interface AppLockState {
   readonly enabled: boolean;
   /** Only the lock page may be seen. */
   readonly locked: boolean;
+  /** The lock is signing the member out, here or in another tab. */
+  readonly signingOut: boolean;
   /** The lock is on and the app is not in front. */
   readonly covered: boolean;
   /** The app's content is in view. */

@@ -91,6 +91,14 @@ export class AuthRepository {
   }
 }
 
+/** Whether the stored login, which the tabs of a browser share, is the one with this token. */
+export async function isStored(
+  storage: KeyValueStorage,
+  token: string | undefined,
+): Promise<boolean> {
+  return (await readPersisted(storage))?.token === token;
+}
+
 /** The stored login; none also when it can't be read, so that the app starts all the same. */
 export async function readPersisted(storage: KeyValueStorage): Promise<StoredAuth | undefined> {
   try {

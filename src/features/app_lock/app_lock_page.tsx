@@ -4,6 +4,7 @@ import { useValue } from '../../core/use_value';
 import type { AppLock } from '../../data/app_lock/app_lock';
 import { appLock } from '../../data/app_lock/app_lock_providers';
 import type { AppLockVerify } from '../../data/app_lock/app_lock_state';
+import { useBusyGrace } from '../../motion/busy_grace';
 import { cubic } from '../../motion/curves';
 import { useMotionReduce } from '../../motion/motion_scope';
 import * as MotionTokens from '../../motion/motion_tokens';
@@ -23,7 +24,7 @@ const easeInOutQuart = cubic(0.77, 0, 0.175, 1);
 /** Asks for the PIN, and shows nothing else of the app. */
 export function AppLockPage() {
   const lock = useProvider(appLock);
-  const { biometric, biometricKind, biometricOn } = useValue(lock);
+  const { biometric, biometricKind, biometricOn, signingOut } = useValue(lock);
   const prompting = useValue(lock.prompting);
   const text = useAppLockText(biometricKind);
   const { pad, top, bottom } = useOverlayFrame();
@@ -43,15 +44,21 @@ export function AppLockPage() {
   const forgot = async () => {
     if (await overlays.confirmDanger(text.forgot)) await lock.forgotPin();
   };
-  const paused = biometricOn && biometric === 'lockedOut';
-  const info = paused ? { text: text.of('bioLockedInfo'), isInfo: true } : undefined;
+  const isLongSignOut = useBusyGrace(signingOut);
+  const message = () => {
+    if (isLongSignOut) return { text: text.in('正在退出登录…', 'Logging out…'), isInfo: true };
+    if (wrongWith !== undefined) return { text: text.wrongPin(wrongWith) };
+    const paused = biometricOn && biometric === 'lockedOut';
+    return paused ? { text: text.of('bioLockedInfo'), isInfo: true } : undefined;
+  };
   return (
     <main className={styles.page} data-testid="app-lock-page">
       <AppLockPinPanel
         text={text}
         title={text.in('输入解锁密码', 'Enter PIN')}
         onFilled={judge}
-        message={wrongWith === undefined ? info : { text: text.wrongPin(wrongWith) }}
+        message={message()}
+        closed={signingOut}
         mark={(size) => <FlyingMark size={size} flies={arriving} />}
         arriving={arriving}
         biometric={

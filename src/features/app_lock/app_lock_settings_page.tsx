@@ -97,6 +97,15 @@ function useAppLockSettings() {
       if (await showPinSheet(overlays, 'verify')) await lock.disable();
       return;
     }
+    if (!isSecureContext) {
+      // The browser offers nothing there to keep a PIN with.
+      const words = text.in(
+        '这个地址不是 https，不能打开应用锁',
+        'This address isn’t https, so App Lock can’t be turned on.',
+      );
+      toast.show('alert', words, { failed: true });
+      return;
+    }
     const created = await showPinSheet(overlays, 'create');
     if (!created?.pin || !(await lock.enable(created.pin))) return;
     if (lock.value.biometric === 'available') await lock.setBiometricOn(true);

@@ -75,11 +75,9 @@ function contentHeight(layout: AppLockPinLayout, showMark: boolean): number {
   return mark + texts + 4 * rowHeight + keypadGap + forgotHeight;
 }
 
-/** At both sides together. With more, a sheet on a phone 320 wide had no room for keys. */
-const sideRoom = 16;
-
 function fits(layout: AppLockPinLayout, { showMark, height, width }: Room): boolean {
-  return width >= 3 * layout.keyWidth + sideRoom && contentHeight(layout, showMark) <= height;
+  // The discs stand clear of their cells' edges. In the sheet of a phone 320 wide, the keypad takes all there is.
+  return width >= Math.round(3 * layout.keyWidth) && contentHeight(layout, showMark) <= height;
 }
 
 function twoColumn({ showMark, height, width }: Room): AppLockPinLayout | undefined {

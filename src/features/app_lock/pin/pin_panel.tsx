@@ -34,6 +34,8 @@ export interface PinPanelProps {
   stepBack?: boolean;
   /** What stands above the title where there is room; it gets its size. */
   mark?: (size: number) => ReactNode;
+  /** No PIN is taken any more. */
+  closed?: boolean;
   /** The panel is coming in. */
   arriving?: boolean;
   biometric?: BiometricKey;
@@ -49,6 +51,7 @@ export function AppLockPinPanel({
   text,
   onFilled,
   mark,
+  closed,
   arriving,
   biometric,
   onForgot,
@@ -78,7 +81,7 @@ export function AppLockPinPanel({
       width: size.width,
     });
   const forgot = (
-    <div className={styles.forgot}>
+    <div className={styles.forgot} inert={closed}>
       {onForgot && (
         <Pressable kind="text" className={styles.link} onClick={onForgot}>
           {text.in('忘记密码', 'Forgot PIN?')}
@@ -116,7 +119,7 @@ export function AppLockPinPanel({
         >
           {mark && layout.hasMark && <div className={styles.mark}>{mark(layout.markSize)}</div>}
           <Words entry={entry} text={text} {...words} />
-          <div className={styles.keys}>
+          <div className={styles.keys} inert={closed}>
             <PinKeypad entry={entry} text={text} biometric={biometric} />
           </div>
           {forgot}
