@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
+import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
 // The service worker fetches the whole app first.
@@ -38,4 +39,24 @@ test('another website cannot put words into the member’s mouth', async () => {
     return names;
   });
   expect(shares).toEqual([]);
+});
+
+test('a picture on another website is asked for only when the member taps it', async () => {
+  const { world } = app.server;
+  const chat = world.channels.get('ch_product');
+  if (!chat) throw new Error('the world has no group');
+  const address = 'http://other.test/a.png?what=secret';
+  post(world, chat, world.user('usr_shen'), { text: `看图：![架构图](${address})` });
+  const page = await app.open();
+  const asked: string[] = [];
+  await page.context().route('http://other.test/**', (route) => {
+    asked.push(route.request().url());
+    return route.fulfill({ body: '' });
+  });
+  await page.locator('[data-row="ch_product"]').tap();
+  const picture = page.getByRole('link', { name: '架构图（other.test）' });
+  await picture.waitFor();
+  expect(asked).toEqual([]);
+  await picture.tap();
+  await expect.poll(() => asked).toEqual([address]);
 });

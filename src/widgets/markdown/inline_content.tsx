@@ -1,4 +1,5 @@
 import { createContext, useContext, useState } from 'react';
+import { defaultApiServer } from '../../data/api/api_server';
 import { inOrder } from './in_order';
 import styles from './inline_content.module.css';
 import type { KelvoMarkdownMention } from './kelvo_markdown_mention';
@@ -6,6 +7,7 @@ import { type MarkdownElement, type MarkdownNode, textOf } from './markdown_node
 import { outsideAddress } from './outside_address';
 
 export const MentionContext = createContext<KelvoMarkdownMention | undefined>(undefined);
+const InLinkContext = createContext(false);
 
 /** The text of one block. */
 export function InlineContent({ nodes }: { nodes: readonly MarkdownNode[] }) {
@@ -35,7 +37,7 @@ function InlineElement({ node }: { node: MarkdownElement }) {
           target="_blank"
           rel="noopener"
         >
-          {content}
+          <InLinkContext value>{content}</InLinkContext>
         </a>
       );
     case 'img':
@@ -49,11 +51,15 @@ function InlineElement({ node }: { node: MarkdownElement }) {
   }
 }
 
-/** A picture from the web; what cannot be shown stands there as its description. */
+/** What cannot be shown stands there as its description. */
 function Picture({ address, alt }: { address: string; alt: string }) {
   const source = outsideAddress(address);
   const [failed, setFailed] = useState<string>();
   if (!source?.startsWith('http') || failed === source) return alt;
+  const { origin, host } = new URL(source);
+  if (origin !== new URL(defaultApiServer()).origin) {
+    return <ForeignPicture address={source} host={host} alt={alt} />;
+  }
   return (
     <img
       className={styles.picture}
@@ -64,6 +70,20 @@ function Picture({ address, alt }: { address: string; alt: string }) {
       referrerPolicy="no-referrer"
       onError={() => setFailed(source)}
     />
+  );
+}
+
+/**
+ * A picture of another server, which opens outside the app. It never loads by itself: whoever gets an agent to write
+ * its address could send themselves what the agent knows.
+ */
+function ForeignPicture({ address, host, alt }: { address: string; host: string; alt: string }) {
+  const words = `${alt || '图片'}（${host}）`;
+  if (useContext(InLinkContext)) return words;
+  return (
+    <a className={styles.link} href={address} target="_blank" rel="noopener noreferrer">
+      {words}
+    </a>
   );
 }
 

@@ -34,9 +34,22 @@ test('a link opens outside the app, and only where it may', async () => {
 });
 
 test('a picture that does not come is told in words', async () => {
-  const text = '见 ![架构图](http://localhost:1/a.png)';
+  const text = `见 ![架构图](${location.origin}/none.png)`;
   const screen = await render(<KelvoMarkdownView messageId="m" text={text} />);
   await expect.element(screen.getByText('见 架构图')).toBeVisible();
+});
+
+test('only pictures of the own server load by themselves', async () => {
+  const other = 'https://other.example/a.png?what=secret';
+  const text = `![图](${location.origin}/a.png) ![表](${other}) ![](${other}) [![标](${other})](https://b.example)`;
+  const { container } = await render(<KelvoMarkdownView messageId="m" text={text} />);
+  expect([...container.querySelectorAll('img')].map(({ alt }) => alt)).toEqual(['图']);
+  const links = [...container.querySelectorAll('a')];
+  expect(links.map(({ textContent, href }) => [textContent, href])).toEqual([
+    ['表（other.example）', other],
+    ['图片（other.example）', other],
+    ['标（other.example）', 'https://b.example/'],
+  ]);
 });
 
 test('finished parts keep their elements while the answer grows and when it ends', async () => {
