@@ -65,7 +65,7 @@ export function ContactsApplyRow({
         </div>
         {doneText ? (
           <ArriveFade className={styles.done} token={doneText}>
-            {doneText}
+            <span data-testid={`done-${doneText}`}>{doneText}</span>
           </ArriveFade>
         ) : (
           <>

@@ -28,7 +28,7 @@ function StatusPill({ info, offline }: { info: ObserveInfoVm; offline: boolean }
   const words = { off: '离线', busy: info.label, ok: '在岗' }[state];
   return (
     <PopScale key={changes} play={changes > 0} className={styles.place}>
-      <span className={styles.pill} data-state={state}>
+      <span className={styles.pill} data-state={state} data-testid={`pill-${state}`}>
         {state === 'busy' ? (
           <KelvoBreatheDot size={7} className={styles.busy} />
         ) : (

@@ -57,7 +57,7 @@ function DownloadButton({ artifact }: { artifact: ObserveArtifactVm }) {
       disabled={phase === 'running'}
       onClick={() => void save()}
     >
-      <span className={styles.circle}>
+      <span className={styles.circle} data-testid={phase === 'done' ? 'dl-done' : undefined}>
         <DownloadMark phase={phase} />
       </span>
     </Pressable>
