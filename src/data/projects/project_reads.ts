@@ -19,6 +19,7 @@ import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import type { SteadyReads } from '../link/steady_reads';
 import { ProjectPagedList } from '../project_paged_list';
 import { FeedShelf } from './feed_shelf';
+import * as LaneLimits from './lanes/lane_limits';
 import { ProjectLaneStore } from './lanes/lane_store';
 import { ownAnswers } from './own_answers';
 import { dayStart, ProjectDays } from './project_days';
@@ -152,7 +153,8 @@ export class ProjectReads {
     const feed = this.missions.get(keyOf(projectId, missionId));
     const cursor = feed?.value?.tasksNextCursor;
     return addPage(feed, cursor, async () => {
-      const page = await this.client.getMissionPage(missionId, { cursor });
+      const limit = LaneLimits.pageOf('open');
+      const page = await this.client.getMissionPage(missionId, { cursor, limit });
       this.people.rememberUnknown(page.people);
       return (detail) => (detail.tasksNextCursor === cursor ? appended(detail, page) : detail);
     });

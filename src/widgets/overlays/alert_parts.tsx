@@ -10,7 +10,9 @@ import { useOverlayFrame } from './overlay_frame';
 
 /** The card of every alert, in the middle of what the keyboard leaves of the screen. Higher, it scrolls. */
 export function AlertCard({ paddingTop, children }: { paddingTop?: number; children: ReactNode }) {
-  const { keyboard } = useOverlayFrame();
+  const { keyboard, top, bottom } = useOverlayFrame();
+  // Above the keyboard all of the room is needed.
+  const margins = keyboard > 0 ? keyboard : top + bottom + 48;
   return (
     <KelvoGlassSurface
       glassKind="regular"
@@ -18,7 +20,7 @@ export function AlertCard({ paddingTop, children }: { paddingTop?: number; child
       className={styles.card}
       style={{
         marginBottom: keyboard,
-        maxHeight: `calc(100% - ${keyboard}px)`,
+        maxHeight: `calc(100% - ${margins}px)`,
         overflowY: 'auto',
         paddingTop,
       }}

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { ArriveFade } from '../../motion/arrive_fade';
+import { BusyLabel } from '../../motion/busy_label';
 import { useMotionReduce } from '../../motion/motion_scope';
 import { MobileSwitch } from '../controls/mobile_switch';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../icons/line_icon';
@@ -34,6 +35,8 @@ interface SwitchProps {
   /** Makes the row a switch, which its tap turns. */
   switchValue?: boolean;
   switchBusy?: boolean;
+  /** The spinner takes the place of the switch instead of standing before it. */
+  busyInPlace?: boolean;
 }
 
 interface GroupRowProps extends LeadProps, ValueProps, SwitchProps {
@@ -48,6 +51,8 @@ interface GroupRowProps extends LeadProps, ValueProps, SwitchProps {
   selected?: boolean;
   enabled?: boolean;
   onClick?: () => void;
+  /** What screen readers say, where that is not just the texts. */
+  'aria-label'?: string;
   'data-testid'?: string;
 }
 
@@ -61,6 +66,7 @@ export function KelvoGroupRow({
   selected = false,
   enabled = true,
   onClick,
+  'aria-label': label,
   'data-testid': testId,
   ...parts
 }: GroupRowProps) {
@@ -77,6 +83,7 @@ export function KelvoGroupRow({
       <KelvoPressableRow
         onClick={onClick}
         disabled={!enabled}
+        aria-label={label}
         role={switchValue === undefined ? undefined : 'switch'}
         aria-checked={switchValue}
         aria-current={selected || undefined}
@@ -144,8 +151,17 @@ function Value({
   );
 }
 
-function Switch({ switchValue, switchBusy }: SwitchProps) {
+function Switch({ switchValue, switchBusy = false, busyInPlace }: SwitchProps) {
   if (switchValue === undefined) return null;
+  if (busyInPlace) {
+    return (
+      <div className={styles.switch}>
+        <BusyLabel busy={switchBusy} indicator={<KelvoSpinLoader size={14} stillOnReduce />}>
+          <MobileSwitch value={switchValue} />
+        </BusyLabel>
+      </div>
+    );
+  }
   return (
     <div className={styles.switch}>
       <div className={styles.busy}>

@@ -44,6 +44,7 @@ export function ProjectSwipeRow({
         rowKey={id}
         openSwipe={openRow}
         width={88}
+        beyond={0}
         locked={busy}
         actions={() => (
           <Pressable

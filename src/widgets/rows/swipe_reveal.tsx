@@ -9,8 +9,6 @@ import { watchDrag } from '../../motion/pointer_drag';
 import { useDriver } from '../../motion/use_driver';
 import styles from './swipe_reveal.module.css';
 
-/** How much further than the actions are wide the row can be pulled. */
-const beyond = 30;
 /** Beyond its width the row follows only this part of the finger's way. */
 const resistance = 0.3;
 /** Milliseconds for the farthest way, and pixels a second that decide whatever the distance. */
@@ -25,6 +23,7 @@ export function SwipeReveal({
   rowKey,
   openSwipe,
   width = 222,
+  beyond = 30,
   locked = false,
   actions,
   children,
@@ -34,6 +33,8 @@ export function SwipeReveal({
   openSwipe: ValueNotifier<string | undefined>;
   /** Of the actions together. */
   width?: number;
+  /** How much further than they are wide the row can be pulled. */
+  beyond?: number;
   /** An action is at work: until it has ended, the row stays as it is. */
   locked?: boolean;
   /** `close` is to be called before an action runs. */
@@ -85,7 +86,7 @@ export function SwipeReveal({
             from = fingerWayOf(pulled.value, width);
           },
           onMove: (distance) => {
-            pulled.value = pullOf(from - distance, width);
+            pulled.value = pullOf(from - distance, width, beyond);
           },
           onEnd: (velocity) => {
             const fling = Math.abs(velocity) >= flingVelocity;
@@ -98,7 +99,7 @@ export function SwipeReveal({
     return () => {
       for (const stop of stops) stop();
     };
-  }, [pulled, openSwipe, rowKey, width]);
+  }, [pulled, openSwipe, rowKey, width, beyond]);
 
   return (
     <div ref={frame} className={styles.frame}>
@@ -144,7 +145,7 @@ function ignoreSecondTap({ clientX, clientY, timeStamp }: MouseEvent): void {
   window.addEventListener('pointerdown', onNextTouch, { capture: true, once: true });
 }
 
-function pullOf(way: number, width: number): number {
+function pullOf(way: number, width: number, beyond: number): number {
   if (way <= width) return Math.max(0, way);
   return Math.min(width + beyond, width + resistance * (way - width));
 }

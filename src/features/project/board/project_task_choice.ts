@@ -25,6 +25,8 @@ export class ProjectTaskChoice {
   readonly look = new ValueNotifier<TaskLook>({ view: 'board', filter: 'all' });
   /** What is on screen; nothing until the first tasks have come. */
   readonly content = new ValueNotifier<ProjectLaneState | undefined>(undefined);
+  /** By assignee: those whose ended tasks are shown, too. Nobody is "". */
+  readonly unfolded = new ValueNotifier<ReadonlySet<string>>(new Set());
   /** The first tasks could not be loaded. */
   readonly failed = new ValueNotifier(false);
   /** A choice was taken back, because there was nothing to show for it. */

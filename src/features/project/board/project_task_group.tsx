@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { useIsShown } from '../../../core/use_is_shown';
+import { useValue } from '../../../core/use_value';
 import type { ProjectLaneGroup, ProjectLaneRows } from '../../../data/projects/lanes/lane_state';
 import type { ProjectLaneStore } from '../../../data/projects/lanes/lane_store';
 import { ArriveFade } from '../../../motion/arrive_fade';
@@ -11,6 +11,7 @@ import {
 } from '../../../widgets/rows/project_lane_more';
 import { GroupHead } from './group_head';
 import { LaneMore, LaneRows, rowKeys } from './lane_section';
+import type { ProjectTaskChoice } from './project_task_choice';
 import styles from './project_task_group.module.css';
 import { useRowEnv } from './row_env';
 import { TaskRows } from './task_rows';
@@ -19,13 +20,14 @@ import type { TaskViewProps } from './task_view';
 /** The tasks by who is to do them. Those that have ended are folded. */
 export function ProjectTaskGroupView({
   controller: { lanes, slot },
+  choice,
   state,
   counts,
   names,
   onOpen,
 }: TaskViewProps) {
   const env = useRowEnv(names, counts);
-  const folds = useGroupFolds(lanes);
+  const folds = useGroupFolds(lanes, choice);
   const order = state.groups.flatMap((group) => {
     const id = keyOf(group);
     const { terminal } = group;
@@ -101,21 +103,17 @@ function totalOf({ open: { key }, counts }: ProjectLaneGroup): number {
 }
 
 /** The groups whose ended tasks are shown. They are loaded when the member first unfolds them. */
-function useGroupFolds(lanes: ProjectLaneStore) {
-  const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set());
+function useGroupFolds(lanes: ProjectLaneStore, { unfolded }: ProjectTaskChoice) {
+  const open = useValue(unfolded);
   const isShown = useIsShown();
   const reportFail = useReportMoreFail();
-  const isOpen = (group: ProjectLaneGroup) => unfolded.has(keyOf(group));
-  const set = (group: ProjectLaneGroup, open: boolean) =>
-    setUnfolded((old) => {
-      const others = [...old].filter((id) => id !== keyOf(group));
-      return new Set(open ? [...others, keyOf(group)] : others);
-    });
+  // Those that were never loaded, or no longer are, wait for the next tap.
+  const isOpen = (group: ProjectLaneGroup) =>
+    open.has(keyOf(group)) && (group.terminal?.opened || group.terminal?.loadingMore) === true;
   const toggle = async (group: ProjectLaneGroup, ended: ProjectLaneRows) => {
-    const opens = !isOpen(group);
-    set(group, opens);
-    if (!opens || ended.opened || (await lanes.pages.more(ended)) || !isShown()) return;
-    set(group, false);
+    const others = [...open].filter((id) => id !== keyOf(group));
+    unfolded.value = new Set(isOpen(group) ? others : [...others, keyOf(group)]);
+    if (ended.opened || (await lanes.pages.more(ended)) || !isShown()) return;
     reportFail();
   };
   return { isOpen, toggle };

@@ -90,6 +90,7 @@ function Tasks({
               <StaleDim stale={isStale}>
                 <Content
                   controller={controller}
+                  choice={choice}
                   state={state}
                   counts={counts}
                   names={names}

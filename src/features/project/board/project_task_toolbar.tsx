@@ -1,6 +1,6 @@
 import { useValue } from '../../../core/use_value';
 import { useBusyGrace } from '../../../motion/busy_grace';
-import { TextSwap } from '../../../motion/content_swap';
+import { ContentSwap } from '../../../motion/content_swap';
 import type { ProjectTaskCounts } from '../../../protocol/project_task_counts';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { ProjectPopupButton, useProjectPopupMenu } from '../menus/project_popup_menu';
@@ -28,6 +28,7 @@ export function ProjectTaskToolbar({
   const { filter, view } = useValue(choice.look);
   const openMenu = useProjectPopupMenu();
   const spins = useBusyGrace(busy);
+  const count = countText(filter, counts);
   const chooseFilter = async (button: Element) => {
     const chosen = await openMenu(button, statusMenuOf(counts, filter));
     if (chosen) onSelect({ filter: chosen });
@@ -42,7 +43,7 @@ export function ProjectTaskToolbar({
         onTap={(button) => void chooseFilter(button)}
       />
       <div className={styles.count}>
-        <TextSwap text={countText(filter, counts)} />
+        <ContentSwap swapKey={count}>{count}</ContentSwap>
       </div>
       {spins && (
         <span className={styles.busy}>
@@ -54,11 +55,12 @@ export function ProjectTaskToolbar({
   );
 }
 
+/** Without room for all of it, it is cut at a space, and tells the first number at least. */
 function countText(
   filter: ProjectTaskLogic.ProjectTaskStatusFilter,
   counts: ProjectTaskCounts,
 ): string {
   const total = ProjectTaskLogic.countOf(counts, 'all');
   if (filter === 'all') return `${total} 项`;
-  return `${ProjectTaskLogic.countOf(counts, filter)} / ${total} 项`;
+  return `${ProjectTaskLogic.countOf(counts, filter)} /\u00a0${total} 项`;
 }

@@ -100,6 +100,7 @@ test('only a time that moves is followed', () => {
   expect(ProjectLiveText.rowSpan(running({ clock }))).toEqual(span);
   expect(ProjectLiveText.rowSpan(running({ clock, execAlert }))).toBeUndefined();
   expect(ProjectLiveText.rowSpan(running({ clock, waitingInput: true }))).toBeUndefined();
-  expect(ProjectLiveText.rowSpan(running({ clock, ...toCoordinator }))).toEqual({ workedAt: 0 });
+  const stuckAsking = running({ clock, execAlert, ...toCoordinator });
+  expect(ProjectLiveText.rowSpan(stuckAsking)).toEqual({ workedAt: 0 });
   expect(ProjectLiveText.rowSpan(running({ clock: worked }))).toBeUndefined();
 });

@@ -137,11 +137,12 @@ function runningTail(
 /** The time that a row's tail tells, if it moves. */
 export function rowSpan(task: ProjectTaskView): WorkSpan | undefined {
   const { status, execAlert, waitingInput, waitingSince, clock } = task;
-  if (status !== 'in_progress' || execAlert) return undefined;
+  if (status !== 'in_progress') return undefined;
   if (waitingInput) {
     const isTimed = waitingCoordinator(task) && waitingSince !== undefined;
     return isTimed ? { workedAt: waitingSince } : undefined;
   }
+  if (execAlert) return undefined;
   return clock.hostOffline ? { workedAt: clock.hostOffline.since } : workSpan(task);
 }
 

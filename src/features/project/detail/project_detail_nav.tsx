@@ -14,11 +14,11 @@ import styles from './project_detail_nav.module.css';
 
 export const refreshFailText = '项目没能刷新，当前显示的是上次载入的内容';
 
-export function ProjectBackButton() {
+export function ProjectBackButton({ label }: { label: string }) {
   const page = usePage();
   return (
     <KelvoGlassButton
-      label="项目"
+      label={label}
       icon={<KelvoLineIcon kind="back" size={22} />}
       data-testid="project-nav-back"
       onClick={() => page?.maybePop()}

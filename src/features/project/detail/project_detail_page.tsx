@@ -36,7 +36,10 @@ export function ProjectDetailPage({ projectId, name, taskId, missionId }: Projec
   useLanding(controller, { projectId, taskId, missionId });
 
   const home = useValue(controller.home);
-  const isReady = useValue(controller.phase) === 'ready';
+  const phase = useValue(controller.phase);
+  const isReady = phase === 'ready';
+  // Who only came for a task or a mission doesn't go back to the projects.
+  const backLabel = phase === 'failed' && (taskId ?? missionId) !== undefined ? '返回' : '项目';
   const { govern } = useValue(controller.access);
   const side = embedded ? 24 : 16;
   return (
@@ -45,7 +48,7 @@ export function ProjectDetailPage({ projectId, name, taskId, missionId }: Projec
         <ContactsNavScaffold
           title={home?.project.name ?? name ?? ''}
           side={side}
-          leading={page && <ProjectBackButton />}
+          leading={page && <ProjectBackButton label={backLabel} />}
           trailing={isReady && <ProjectNavButtons controller={controller} />}
           trailingWidth={isReady ? (govern ? 96 : 44) : 0}
           banner={<PageBanner />}

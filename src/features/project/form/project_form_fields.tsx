@@ -98,6 +98,7 @@ function Org({ form, onPick }: { form: ProjectForm; onPick: () => void }) {
       chevron
       title="归属企业"
       value={orgs ? name : ''}
+      aria-label={`归属企业：${name ?? ''}`}
       data-testid="pf-org"
       onClick={orgs && onPick}
     />

@@ -82,8 +82,8 @@ test.each<[string, object, object, string]>([
   [
     'a held task and the member',
     { held: [{ taskId: 't' }] },
-    { asksMe: true },
-    '等你回答 · 等阿齐放行',
+    { asksMe: true, releaserName: '周宁' },
+    '等你回答 · 等周宁放行',
   ],
   ['somebody is asked', { counts: { waitingInput: 1 } }, { askedName: '周宁' }, '等周宁回答'],
   ['a computer is offline', { active: [offline] }, {}, '电脑离线 · 1 张停着'],

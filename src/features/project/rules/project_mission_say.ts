@@ -17,6 +17,8 @@ export interface ProjectMissionSayFacts {
   readonly eta: MissionEtaView | undefined;
   readonly myId: string;
   readonly coordinatorName: string;
+  /** Of the member who is to release its held tasks, if it is known; else the coordinator is. */
+  readonly releaserName?: string;
   /** A task of the mission waits for the member's own answer. */
   readonly asksMe: boolean;
   /** Whose answer a task waits for, if not the member's. */
@@ -33,7 +35,7 @@ export function missionSay(
   facts: ProjectMissionSayFacts,
   now: number,
 ): readonly ProjectSaySegment[] {
-  const { head, eta, myId, asksMe, askedName, coordinatorName, hostNamed } = facts;
+  const { head, eta, myId, asksMe, askedName, hostNamed } = facts;
   const { wrapup, counts, held, active } = head;
   if (wrapup) {
     const note = ProjectFlowText.nudgeNote(wrapup, myId, now);
@@ -41,7 +43,8 @@ export function missionSay(
     return [wait('等收口'), since, ...(note ? [plain(note)] : [])];
   }
   if (held.length > 0 || counts.held > 0) {
-    const release = wait(ProjectHoldText.waitWord(coordinatorName));
+    const { coordinatorName, releaserName = coordinatorName } = facts;
+    const release = wait(ProjectHoldText.waitWord(releaserName));
     if (asksMe) return [wait('等你回答'), release];
     const [first] = held;
     return first ? [release, plain(ProjectFlowText.waited(now - first.since))] : [release];

@@ -39,7 +39,7 @@ export function ProjectTaskDetailPage({ projectId, taskId, fromChat = false }: P
             {isMissing ? (
               <>
                 <ContactsStateZone
-                  failed
+                  failed={!snapshot}
                   icon={<KelvoLineIcon kind="alert" size={24} />}
                   title={snapshot ? goneText : '没能载入任务'}
                   top={88}

@@ -5,15 +5,16 @@ import type {
 import { waitingCoordinator } from '../../../../protocol/project_task';
 import type { ProjectTaskCounts } from '../../../../protocol/project_task_counts';
 import type { ProjectMissionSayFacts, ProjectSaySegment } from '../../rules/project_mission_say';
-import type { LaneEnv } from './lane_env';
+import { knownNameOf, type LaneEnv } from './lane_env';
 import { type ProjectRunnerLine, runnerOf } from './runner_line';
 
 /** What the line under a mission's name is made from. */
 export function sayFactsOf(
   { head, lanes }: ProjectMissionLane,
-  { state, names: { personOf }, myId }: LaneEnv,
+  { state, names, myId }: LaneEnv,
 ): ProjectMissionSayFacts {
-  const { missionId, coordinatorAgentId, counts, active, eta } = head;
+  const { personOf } = names;
+  const { missionId, coordinatorAgentId, counts, active, eta, held } = head;
   const asksMe = (state.needsMe?.rows ?? []).some(
     (task) => task.missionId === missionId && task.waitingInput && !waitingCoordinator(task),
   );
@@ -26,6 +27,7 @@ export function sayFactsOf(
     eta,
     myId,
     coordinatorName: coordinatorAgentId && personOf(coordinatorAgentId).name,
+    releaserName: knownNameOf(names, held[0]?.releaserId),
     asksMe,
     askedName: asksOther ? personOf(asksOther).name : undefined,
     hostNamed: state.stalledHosts.some(

@@ -7,7 +7,7 @@ export function ProjectMissionSayLine({ segments }: { segments: readonly Project
   if (segments.length === 0) return null;
   return (
     <ContentSwap swapKey={joinSay(segments, segments.length)} className={styles.place}>
-      <div className={styles.line} data-testid="lane-say">
+      <div ref={hideWhatWraps} className={styles.line} data-testid="lane-say">
         {segments.map(({ text, tone }, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a part is nothing but its place and its text
           <span key={i} className={styles.segment} data-tone={tone}>
@@ -17,4 +17,18 @@ export function ProjectMissionSayLine({ segments }: { segments: readonly Project
       </div>
     </ContentSwap>
   );
+}
+
+/** From screen readers too, until the returned function is called. */
+function hideWhatWraps(line: HTMLElement | null) {
+  if (!line) return;
+  const width = new ResizeObserver(() => {
+    const [first] = line.children;
+    for (const part of line.children) {
+      const isBelow = part.getBoundingClientRect().top > (first?.getBoundingClientRect().top ?? 0);
+      part.ariaHidden = isBelow ? 'true' : null;
+    }
+  });
+  width.observe(line);
+  return () => width.disconnect();
 }

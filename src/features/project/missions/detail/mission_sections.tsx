@@ -110,6 +110,7 @@ function SwarmSection({
             title="蜂群并行"
             switchValue={swarm}
             switchBusy={spins}
+            busyInPlace
             onClick={() => void acts.toggleSwarm()}
           />
         </KelvoGroupSection>

@@ -47,8 +47,6 @@ export function ChannelRow({
   const summary = typeof group === 'object' ? group : undefined;
   const name = isHidden ? '群聊' : listedName || summary?.name || '群聊';
   const time = TimeStampUtil.formatDateTime(boundAt);
-  const bound = `由 ${binder} 绑定于 ${time}`;
-  const line = summary ? `${sizeOf(summary)} · ${bound}` : bound;
   const row = (
     <div
       className={rows.row}
@@ -61,7 +59,9 @@ export function ChannelRow({
           <span>{name}</span>
           {isHidden && <span className={styles.outside}>你不在这个群里</span>}
         </div>
-        <div className={styles.line}>{line}</div>
+        <div className={styles.line}>
+          {summary && `${sizeOf(summary)} · `}由 {binder} 绑定于 <time>{time}</time>
+        </div>
       </div>
     </div>
   );

@@ -85,8 +85,11 @@ test('a page of groups that fails can be tried again, the first one tells why', 
   expect([form.hasMore, offered(form)]).toEqual([false, ['a', 'b']]);
   expect(groupPage).toHaveBeenCalledTimes(3);
 
-  const broken = await formOf([], { groupPage: () => Promise.reject(new Error()) });
-  expect([broken.isLoaded, broken.error]).toEqual([true, '没能加载群聊，请检查网络后重试']);
+  groupPage.mockRejectedValueOnce(new Error());
+  const broken = await formOf([], { groupPage });
+  expect([broken.isLoaded, broken.loadError]).toEqual([false, '没能加载群聊，请检查网络后重试']);
+  await broken.load();
+  expect([broken.loadError, offered(broken)]).toEqual([undefined, ['a', 'b']]);
 });
 
 test('groups of the project are read once; one that could not be is asked for again', async () => {

@@ -30,6 +30,7 @@ export class ProjectBindForm extends ChangeNotifier {
   #groups: ReadonlyMap<string, ChannelSummary> | undefined;
   #cursor: string | undefined;
   #loading = false;
+  #loadError: string | undefined;
   #moreFailed = false;
   #candidates: readonly ProjectBindCandidate[] = [];
   #selected: readonly string[] = [];
@@ -47,6 +48,11 @@ export class ProjectBindForm extends ChangeNotifier {
 
   get isLoaded(): boolean {
     return this.#groups !== undefined;
+  }
+
+  /** Why there are no groups at all; until they can be loaded. */
+  get loadError(): string | undefined {
+    return this.#loadError;
   }
 
   get hasMore(): boolean {
@@ -87,13 +93,11 @@ export class ProjectBindForm extends ChangeNotifier {
       const fresh = channels.filter(({ id }) => !known.has(id));
       this.#groups = new Map([...known, ...fresh.map((channel) => [channel.id, channel] as const)]);
       this.#cursor = nextCursor;
+      this.#loadError = undefined;
       this.#setup.onGroups?.(channels);
     } catch (error) {
       if (this.#groups) this.#moreFailed = true;
-      else {
-        this.#groups = new Map();
-        this.#error = FailText.apiMessage(error) ?? '没能加载群聊，请检查网络后重试';
-      }
+      else this.#loadError = FailText.apiMessage(error) ?? '没能加载群聊，请检查网络后重试';
     }
     this.#loading = false;
     this.#update();

@@ -21,6 +21,7 @@ export function ProjectBindSheet({ setup }: { setup: ProjectBindSetup }) {
   const form = useOwned(() => new ProjectBindForm(setup));
   useEffect(() => void form.load(), [form]);
   const isLoaded = useRead(form, (form) => form.isLoaded);
+  const loadError = useRead(form, (form) => form.loadError);
   const hasMore = useRead(form, (form) => form.hasMore);
   const candidates = useRead(form, (form) => form.candidates);
   const selected = useRead(form, (form) => form.selected);
@@ -47,7 +48,17 @@ export function ProjectBindSheet({ setup }: { setup: ProjectBindSetup }) {
         onAction={() => (isEmpty ? page?.maybePop() : void submit())}
       />
       <div className={styles.body}>
-        {!isLoaded && (
+        {loadError && (
+          <ContactsStateZone
+            icon={<KelvoLineIcon kind="alert" size={26} />}
+            title="无法加载群聊"
+            text={loadError}
+            failed
+            top={24}
+            onRetry={() => form.load()}
+          />
+        )}
+        {!isLoaded && !loadError && (
           <ArriveFade grace>
             <div className={styles.loading} role="status">
               <KelvoSpinLoader size={14} />
@@ -84,8 +95,8 @@ export function ProjectBindSheet({ setup }: { setup: ProjectBindSetup }) {
         {candidates.length > 0 && !hasMore && candidates.every(({ blocked }) => blocked) && (
           <p className={styles.note}>没有可以绑定的群：列表里的群都已绑定到其他项目</p>
         )}
-        <ErrorFold>{error}</ErrorFold>
       </div>
+      <ErrorFold>{error}</ErrorFold>
     </div>
   );
 }

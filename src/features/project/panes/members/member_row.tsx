@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { TextSwap } from '../../../../motion/content_swap';
+import { ContentSwap } from '../../../../motion/content_swap';
 import { Pressable } from '../../../../motion/pressable';
 import type { ProjectMemberView } from '../../../../protocol/project';
 import * as ProjectSwarmMarks from '../../../../widgets/cards/project_swarm_marks';
@@ -77,7 +77,9 @@ export function MemberRow({
             data-empty={!duty || undefined}
             data-testid={`pj-mb-duty-${memberId}`}
           >
-            <TextSwap text={duty || '设置职责'} />
+            <ContentSwap swapKey={duty}>
+              <div className={styles.dutyText}>{duty || '设置职责'}</div>
+            </ContentSwap>
           </div>
         )}
       </span>

@@ -37,7 +37,7 @@ export function FoldedRows<T>({
           <KelvoPressableRow data-testid={testId} onClick={() => setIsOpen(true)}>
             <span className={styles.more} data-arrow-first={arrowFirst || undefined}>
               <span>{moreLabel(others.length)}</span>
-              <KelvoLineIcon kind="down" size={18} />
+              <KelvoLineIcon kind="down" size={arrowFirst ? 20 : 16} />
             </span>
           </KelvoPressableRow>
         </KelvoGroupDivided>
