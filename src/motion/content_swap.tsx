@@ -9,6 +9,7 @@ interface SwapProps {
   swapKey: unknown;
   /** `place-items` of its class says where contents of different sizes stand. */
   className?: string;
+  'data-testid'?: string;
   children: ReactNode;
 }
 
@@ -23,9 +24,12 @@ export function FadeOverSwap(props: SwapProps) {
 }
 
 /** Swaps a text when it changes. */
-export function TextSwap({ text, className }: { text: string; className?: string }) {
+export function TextSwap({
+  text,
+  ...place
+}: { text: string } & Pick<SwapProps, 'className' | 'data-testid'>) {
   return (
-    <ContentSwap swapKey={text} className={className}>
+    <ContentSwap swapKey={text} {...place}>
       <div className={styles.line}>{text}</div>
     </ContentSwap>
   );
@@ -41,6 +45,7 @@ export function PreserveSwitcher({
   animate = true,
   look = styles.cross,
   className = '',
+  'data-testid': testId,
   children,
 }: SwapProps & { animate?: boolean; look?: string }) {
   const reduce = useMotionReduce();
@@ -55,6 +60,7 @@ export function PreserveSwitcher({
   return (
     <div
       className={`${styles.stack} ${className}`}
+      data-testid={testId}
       data-reduce={reduce || undefined}
       data-still={!animate || undefined}
     >

@@ -67,7 +67,7 @@ const bars: readonly ProjectBar[] = [
   { kind: 'stuck', key: 'stuck:1', task: sampleTask(), since: now - 5 * minute },
   {
     kind: 'many',
-    key: 'stuck:many',
+    key: 'stuck-many',
     count: 4,
     assigneeIds: ['agent_aqi', undefined],
     since: now - 90 * minute,

@@ -57,9 +57,15 @@ export function ProjectLaneMore({
 }
 
 /** In the place of a list whose first page is on its way. */
-export function ProjectLaneLoadingRow({ label }: { label: string }) {
+export function ProjectLaneLoadingRow({
+  label,
+  'data-testid': testId,
+}: {
+  label: string;
+  'data-testid'?: string;
+}) {
   return (
-    <div role="status" className={styles.loading}>
+    <div role="status" className={styles.loading} data-testid={testId}>
       <KelvoSpinLoader size={14} />
       {label}
     </div>

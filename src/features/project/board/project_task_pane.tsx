@@ -85,7 +85,10 @@ function Tasks({
         {failed ? (
           <TasksFailed onRetry={() => lanes.refresh()} />
         ) : (
-          <SkeletonSwap loading={!state} skeleton={<ProjectLaneLoadingRow label="正在载入任务…" />}>
+          <SkeletonSwap
+            loading={!state}
+            skeleton={<ProjectLaneLoadingRow label="正在载入任务…" data-testid="task-loading" />}
+          >
             {state && (
               <StaleDim stale={isStale}>
                 <Content

@@ -83,7 +83,7 @@ export function Hindrance({ task }: { task: ProjectTaskView }) {
       {({ isResource, text }) => (
         <PopScale play={noteArrives} className={styles.wait}>
           <ContentSwap swapKey={isResource}>
-            <div className={styles.waitLine}>
+            <div className={styles.waitLine} data-testid="task-card-waiting">
               <Lead icon={isResource ? 'keyRound' : 'clock'} />
               <TextSwap text={text} className={styles.waitText} />
             </div>

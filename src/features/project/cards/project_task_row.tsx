@@ -155,7 +155,7 @@ function Context({ task, env }: { task: ProjectTaskView; env: ProjectRowText.Pro
         text={note?.text}
         icon={note?.isResource ? 'keyRound' : 'clock'}
         className={styles.note}
-        testId="task-row-note"
+        testId={note?.isResource ? 'task-row-res' : 'task-row-waiting'}
       />
     </span>
   );

@@ -43,7 +43,7 @@ export function ProjectListRow({
       </span>
       <span className={styles.texts}>
         <span className={styles.head}>
-          <TextSwap text={name} className={styles.name} />
+          <TextSwap text={name} className={styles.name} data-testid="project-row-name" />
           {counts && counts.total > 0 && (
             <ArriveFade className={styles.progress}>
               <ProjectProgressRing
@@ -70,7 +70,9 @@ function Strip({ counts }: { counts: ProjectRowTexts.ProjectRowCounts }) {
       <ContentSwap swapKey={waitingMe > 0}>
         <span className={styles.strip}>
           {waitingMe > 0 && (
-            <span className={styles.waiting}>{ProjectRowTexts.waitingMeText(waitingMe)}</span>
+            <span className={styles.waiting} data-testid="project-row-waiting-me">
+              {ProjectRowTexts.waitingMeText(waitingMe)}
+            </span>
           )}
           {running > 0 && (
             <Count mark={<i className={styles.running} />}>

@@ -10,6 +10,8 @@ export function NoProjects({ onCreate }: { onCreate: () => Promise<void> }) {
       title="把人和数字同事放进同一个项目"
       top={96}
       action="创建第一个项目…"
+      data-testid="project-list-empty"
+      retryTestId="project-list-zone-action"
       // The form that it opens is no work to wait for.
       onRetry={async () => void onCreate()}
     />
@@ -25,6 +27,8 @@ export function ProjectListFailed({ onRetry }: { onRetry: () => Promise<unknown>
       text="网络或服务暂时不可用，没能取回你能看到的项目。已有项目和任务不受影响。"
       top={56}
       busyAction="重试中…"
+      data-testid="project-list-fail"
+      retryTestId="project-list-zone-action"
       onRetry={onRetry}
     />
   );

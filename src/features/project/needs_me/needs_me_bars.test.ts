@@ -36,7 +36,7 @@ test('bars tell of offline computers, of stuck tasks, and of missions without th
   expect(others.map(({ key }) => key)).toEqual(['stuck:z', 'stuck:y', 'wrap:m']);
   // From three on, one stands for all.
   expect(NeedsMeBars.barsOf(undefined, stuck)).toMatchObject([
-    { key: 'stuck:many', count: 3, since: 1, assigneeIds: ['agent_aqi'] },
+    { key: 'stuck-many', count: 3, since: 1, assigneeIds: ['agent_aqi'] },
   ]);
 
   // What leaves stays among its like.

@@ -107,7 +107,7 @@ function stuckOf(needsMe: readonly ProjectTaskView[]) {
   if (!oldest || stuck.length < 3) return stuck;
   const assigneeIds = [...new Set(stuck.map(({ task }) => task.assigneeId))];
   const { since } = oldest;
-  return [{ kind: 'many' as const, key: 'stuck:many', count: stuck.length, assigneeIds, since }];
+  return [{ kind: 'many' as const, key: 'stuck-many', count: stuck.length, assigneeIds, since }];
 }
 
 function wrapsOf(state: ProjectLaneState): readonly ProjectBarWrap[] {

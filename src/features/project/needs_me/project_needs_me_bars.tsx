@@ -50,7 +50,7 @@ export function ProjectNeedsMeBars({
       leaving={leaving.includes(bar)}
       onGone={() => setLeaving((rest) => rest.filter((one) => one !== bar))}
     >
-      <div className={styles.row} data-testid={`needs-me-bar:${bar.key}`}>
+      <div className={styles.row} data-testid={`bar-${bar.key}`}>
         <Bar bar={bar} {...actions} />
       </div>
     </RowCollapse>
@@ -86,7 +86,12 @@ function Stuck({ bar, nameOf, onOpen }: { bar: NeedsMeBars.ProjectBarStuck } & B
   const stuckMs = useElapsed({ workedAt: bar.since });
   const { taskId, assigneeId, title } = bar.task;
   return (
-    <Pressable kind="text" className={styles.button} onClick={() => onOpen(taskId)}>
+    <Pressable
+      kind="text"
+      className={styles.button}
+      data-testid={`bar-stuck-tap:${taskId}`}
+      onClick={() => onOpen(taskId)}
+    >
       <Frame
         icon="retry"
         first={
@@ -114,6 +119,7 @@ function ManyStuck({
       kind="text"
       className={styles.button}
       aria-label="看全部卡住的"
+      data-testid="bar-stuck-many-tap"
       onClick={onShowStuck}
     >
       <Frame

@@ -63,7 +63,11 @@ export function ProjectNeedsMeCard({
         >
           <PersonPicture person={person} size={20} />
           <b className={styles.name}>{name}</b>
-          <ContentSwap swapKey={sent !== undefined} className={styles.tick}>
+          <ContentSwap
+            swapKey={sent !== undefined}
+            className={styles.tick}
+            data-testid="needs-me-tick"
+          >
             {sent ? '已回答' : <Waited since={item.since} />}
           </ContentSwap>
           <span className={styles.title}>{ProjectLiveText.shortTitle(title)}</span>

@@ -28,7 +28,7 @@ export function ProjectNeedsMeGroup({
     const { taskId, assigneeId } = ask.task;
     return (
       <RowCollapse key={taskId} born={isBorn} leaving={isLeaving} onGone={() => queue.gone(taskId)}>
-        <div className={styles.card}>
+        <div className={styles.card} data-testid={`needs-me-row:${taskId}`}>
           <ProjectNeedsMeCard
             item={item}
             person={assigneeId ? personOf(assigneeId) : undefined}

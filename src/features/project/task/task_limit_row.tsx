@@ -57,7 +57,7 @@ export function TaskLimitRow({
                     <KelvoSpinLoader size={14} />
                   </span>
                 )}
-                <TextSwap text={value} className={styles.text} />
+                <TextSwap text={value} className={styles.text} data-testid="task-limit-value" />
                 {!isFixed && <ProjectUpDownGlyph />}
               </div>
               <LimitNote task={task} />

@@ -41,7 +41,7 @@ function Called({ task, coordinator }: OverLineProps) {
         <KelvoLineIcon kind="timer" size={18} />
       </span>
       <div className={styles.called}>
-        <TextSwap text={ProjectFlowText.overLimit(overMs)} />
+        <TextSwap text={ProjectFlowText.overLimit(overMs)} data-testid="task-over-line-time" />
         <span>&nbsp;· 已叫&nbsp;</span>
         <Picture {...coordinator} size={16} />
         <b>{coordinator.name}</b>

@@ -106,6 +106,7 @@ function Stage({
         ))}
         <FoldReveal open={!isExpanded && folded > 0} dropWhenClosed>
           <Folded
+            stageKey={stageKey}
             count={folded}
             tasks={tasks.slice(first)}
             lane={lane}
@@ -164,12 +165,14 @@ function HeldHeads({
 
 /** Stands for the tasks that are folded away, with the pictures of who is to do them. */
 function Folded({
+  stageKey,
   count,
   tasks,
   lane,
   env: { lanes, names },
   onTap,
 }: {
+  stageKey: string;
   count: number;
   /** Those of them that are loaded. */
   tasks: readonly ProjectTaskView[];
@@ -189,7 +192,7 @@ function Folded({
     <Pressable
       kind="text"
       className={styles.folded}
-      data-testid="lane-fold"
+      data-testid={`lane-fold:${stageKey}`}
       onClick={() => void unfold()}
     >
       {people.slice(0, 3).map((id) => (

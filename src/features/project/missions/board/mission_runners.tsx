@@ -16,7 +16,14 @@ export function ProjectMissionRunners({
   const firstAtWork = runners.find(({ worked }) => worked);
   return (
     <div className={styles.place}>
-      <Pressable kind="chrome" delayed className={styles.runners} aria-label="展开" onClick={onTap}>
+      <Pressable
+        kind="chrome"
+        delayed
+        className={styles.runners}
+        aria-label="展开"
+        data-testid="lane-runners"
+        onClick={onTap}
+      >
         {runners.map((line) => (
           <span key={line.taskId} className={styles.runner} data-testid={`runner:${line.taskId}`}>
             <PersonPicture person={line.person} size={20} />
@@ -35,7 +42,7 @@ function Tail({ line, withWord }: { line: ProjectRunnerLine; withWord: boolean }
   const beforeMs = worked?.beforeMs ?? 0;
   const ms = useElapsed(since === undefined ? undefined : { workedAt: since, baseMs: beforeMs });
   return (
-    <span className={styles.tail} data-tone={tone}>
+    <span className={styles.tail} data-tone={tone} data-testid="runner-tail">
       {tailOf(line, { ms: ms ?? beforeMs, withWord })}
     </span>
   );

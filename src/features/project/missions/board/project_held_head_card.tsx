@@ -33,7 +33,11 @@ export function ProjectHeldHeadCard({
         <div className={styles.title} aria-hidden>
           <ChatCardChrome.Title text={title} />
         </div>
-        <div className={styles.line} data-button={releaseButton ? true : undefined}>
+        <div
+          className={styles.line}
+          data-button={releaseButton ? true : undefined}
+          data-testid="held-head-line"
+        >
           <span aria-hidden>{line}</span>
           {releaseButton}
         </div>

@@ -90,7 +90,10 @@ function Missions({ controller }: { controller: ProjectDetailController }) {
                   <Rows missions={closed} total={endedCount} name="closed" {...rows} />
                 ) : (
                   <ArriveFade grace>
-                    <ProjectLaneLoadingRow label="正在载入 Mission…" />
+                    <ProjectLaneLoadingRow
+                      label="正在载入 Mission…"
+                      data-testid="mission-closed-loading"
+                    />
                   </ArriveFade>
                 )}
               </FoldReveal>

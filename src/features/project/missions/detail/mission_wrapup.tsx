@@ -21,7 +21,7 @@ export function MissionWrapup({ controller, detail }: MissionPartProps) {
         <div className={styles.place}>
           <div className={styles.card} data-testid="mission-wrapup">
             <div className={styles.text} role="status">
-              <ContentSwap swapKey={shown.text}>
+              <ContentSwap swapKey={shown.text} data-testid="mission-wrapup-say">
                 <p>{shown.text}</p>
               </ContentSwap>
             </div>

@@ -37,6 +37,7 @@ export function ProjectMissionDetailPage({ projectId, missionId }: ProjectMissio
             title="这个 Mission 没能载入"
             text="它可能已经对你不可见，或者网络暂时不可用。"
             top={64}
+            data-testid="mission-detail-fail"
             onRetry={() => controller.reload()}
           />
         ) : (

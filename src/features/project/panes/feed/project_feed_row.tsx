@@ -52,7 +52,7 @@ export function ProjectFeedRow({
         data-testid={`pfd-row-${event.eventId}`}
         onClick={() => opener.task(stack, projectId, taskId)}
       >
-        <span className={styles.node} data-tone={toneOf(event.event)}>
+        <span className={styles.node} data-tone={toneOf(event.event)} data-testid="pfd-node">
           <ProjectEventIcon event={event.event} />
         </span>
         <span className={styles.texts}>

@@ -50,7 +50,12 @@ export function MemberRow({
     onEditDuty && (duty ? '编辑职责' : '设置职责'),
   ];
   return (
-    <Frame label={spoken.filter(Boolean).join('，')} divided={divided} onClick={onEditDuty}>
+    <Frame
+      label={spoken.filter(Boolean).join('，')}
+      divided={divided}
+      data-testid={`pj-mb-row-${memberId}`}
+      onClick={onEditDuty}
+    >
       <span className={styles.avatar} data-testid={`pj-mb-av-${memberId}`}>
         <PersonAvatar
           person={person}
@@ -97,13 +102,20 @@ function Frame({
   divided,
   onClick,
   children,
+  'data-testid': testId,
 }: {
   label: string;
   divided: boolean;
+  'data-testid': string;
   onClick: (() => void) | undefined;
   children: ReactNode;
 }) {
-  const frame = { className: rows.row, 'data-divided': divided || undefined, children };
+  const frame = {
+    className: rows.row,
+    'data-divided': divided || undefined,
+    'data-testid': testId,
+    children,
+  };
   if (!onClick) return <div {...frame} />;
   return <Pressable kind="chrome" delayed aria-label={label} onClick={onClick} {...frame} />;
 }

@@ -82,7 +82,7 @@ function NoteRow({ divided, ...note }: NoteProps & { divided: boolean }) {
       <div className={styles.meta}>
         <PersonPicture person={people.personOf(item.byId)} size={16} />
         <Author item={item} people={people} />
-        <ContentSwap swapKey={stateOf(item)}>
+        <ContentSwap swapKey={stateOf(item)} data-testid={`task-note-state-${item.key}`}>
           <NoteState {...note} />
         </ContentSwap>
       </div>

@@ -37,9 +37,13 @@ export function ProjectTimeSection({
               <div key={key} className={styles.row} data-testid={`time-row-${key}`}>
                 <dt>{name}</dt>
                 <dd data-none={ms < 1 || undefined}>
-                  <TextSwap text={valueText(ms)} />
+                  <TextSwap text={valueText(ms)} data-testid={`time-v-${key}`} />
                 </dd>
-                <div className={styles.bar} style={{ width: `${100 * shareOf(ms, total)}%` }} />
+                <div
+                  className={styles.bar}
+                  style={{ width: `${100 * shareOf(ms, total)}%` }}
+                  data-testid={`time-bar-${key}`}
+                />
               </div>
             );
           })}

@@ -28,7 +28,9 @@ export function TaskHoldBanner({
       <TaskBanner
         icon="pause"
         title={ProjectHoldText.bannerTitle(releaserName)}
-        trailing={<TextSwap text={ProjectHoldText.stopped(ms)} />}
+        trailing={
+          <TextSwap text={ProjectHoldText.stopped(ms)} data-testid="task-hold-banner-time" />
+        }
         testId="task-hold-banner"
       >
         {downstream.length > 0 && (

@@ -14,7 +14,7 @@ export function TaskGroup({
   count?: number;
   /** At the other end of the heading. */
   trailing?: string;
-  /** The heading's parts add "-count" and "-trailing" to it. */
+  /** The heading's parts add "-count" and "-dur" to it. */
   testId: string;
   children: ReactNode;
 }) {
@@ -29,7 +29,7 @@ export function TaskGroup({
           </h2>
         </ContentSwap>
         {trailing !== undefined && (
-          <div className={styles.trailing} data-testid={`${testId}-trailing`}>
+          <div className={styles.trailing} data-testid={`${testId}-dur`}>
             <TextSwap text={trailing} />
           </div>
         )}
