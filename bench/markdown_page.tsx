@@ -15,13 +15,18 @@ const views: Record<string, (text: string) => ReactNode> = {
   KelvoMarkdownView: (text) => <KelvoMarkdownView messageId="bench" text={text} streaming />,
 };
 
+const [, code = ''] = /```ts\n(.*?)```/s.exec(sampleAnswer) ?? [];
+const answers: Record<string, string> = {
+  text: sampleAnswer.repeat(20),
+  code: `\`\`\`ts\n${code.repeat(80)}`,
+};
+
 const place = document.body.appendChild(document.createElement('main'));
 const root = createRoot(place);
-const answer = sampleAnswer.repeat(20);
 
-/** Shows the answer up to `length`, laid out. */
-function grow(view: string, length: number): void {
-  flushSync(() => root.render(views[view]?.(answer.slice(0, length))));
+/** Shows one of the answers up to `length`, laid out. */
+function grow(view: string, answer: string, length: number): void {
+  flushSync(() => root.render(views[view]?.(answers[answer]?.slice(0, length) ?? '')));
   place.getBoundingClientRect();
 }
 

@@ -13,21 +13,28 @@ export function CodeBlock({ code, language }: { code: string; language: string |
     if (language && code) colours.want(code, language);
   }, [colours, code, language]);
   const { text, lines } = useValue(colours.coloured);
-  const isColoured = code.startsWith(text);
+  const coloured = code.startsWith(text) ? lines : [];
 
   return (
     <pre className={styles.block}>
       <code>
-        {isColoured && inOrder(lines, (line) => <ColouredLine line={line} />)}
-        {isColoured ? code.slice(text.length) : code}
+        {inOrder(code.split(/(?<=\n)/), (line, index) => (
+          <Line text={line} coloured={coloured[index]} />
+        ))}
       </code>
     </pre>
   );
 }
 
-/** Made again only when its line has changed: long code has thousands of parts. */
-const ColouredLine = memo(function ColouredLine({ line }: { line: CodeLine }) {
-  return inOrder(line, ({ text, colour }) =>
-    colour ? <span className={styles[colour]}>{text}</span> : text,
+/** Made again and laid out again only when it has changed: long code has thousands of parts. */
+const Line = memo(function Line({ text, coloured = [] }: { text: string; coloured?: CodeLine }) {
+  const length = coloured.reduce((sum, part) => sum + part.text.length, 0);
+  return (
+    <span className={styles.line}>
+      {inOrder(coloured, ({ text, colour }) =>
+        colour ? <span className={styles[colour]}>{text}</span> : text,
+      )}
+      {text.slice(length)}
+    </span>
   );
 });
