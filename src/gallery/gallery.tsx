@@ -25,6 +25,7 @@ const deviceMetrics: WindowMetrics = {
   viewPadding: noInsets,
   keyboard: 0,
   navigationKeys: false,
+  textScale: 1,
 };
 
 /** Every shared widget in its states, on a device of the chosen kind. For developers only. */

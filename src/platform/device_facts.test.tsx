@@ -6,6 +6,7 @@ import { BrowserWindowMetrics } from './window_metrics';
 
 afterEach(async () => {
   await cdp().send('Emulation.setSafeAreaInsetsOverride', { insets: {} });
+  await cdp().send('Emulation.setEmulatedOSTextScale', { scale: 1 });
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
@@ -51,7 +52,7 @@ test('calls are harmless without a host and reach the one that is there', async 
   expect(heard.mock.calls).toEqual([['pendingChanged', undefined]]);
 });
 
-test('the window tells its size, its safe area and the keyboard', async () => {
+test('the window tells its size, its safe area, the keyboard and the text size', async () => {
   const keyboard = Object.assign(new EventTarget(), {
     overlaysContent: false,
     boundingRect: new DOMRect(),
@@ -67,6 +68,7 @@ test('the window tells its size, its safe area and the keyboard', async () => {
     viewPadding: { left: 0, top: 24, right: 0, bottom: 34 },
     keyboard: 0,
     navigationKeys: false,
+    textScale: 1,
   });
 
   const changed = vi.fn();
@@ -83,5 +85,15 @@ test('the window tells its size, its safe area and the keyboard', async () => {
   await expect.poll(() => metrics.value.viewPadding).toMatchObject({ left: 44, right: 0 });
   await turn({ right: 44 });
   await expect.poll(() => metrics.value.viewPadding).toMatchObject({ left: 0, right: 44 });
+
+  // Only a page that says so is told.
+  const follows = Object.assign(document.createElement('meta'), {
+    name: 'text-scale',
+    content: 'scale',
+  });
+  document.head.append(follows);
+  await cdp().send('Emulation.setEmulatedOSTextScale', { scale: 1.5 });
+  await expect.poll(() => metrics.value.textScale).toBe(1.5);
+  follows.remove();
   metrics.dispose();
 });

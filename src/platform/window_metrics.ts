@@ -20,7 +20,12 @@ export interface WindowMetrics {
   readonly keyboard: number;
   /** The bottom of `viewPadding` holds the system's keys for back and home; else it goes by swipes. */
   readonly navigationKeys: boolean;
+  /** The text size that the member has set in the system: 1 as delivered, 2 for twice as large. */
+  readonly textScale: number;
 }
+
+/** What only the style sheets' `env()` tells. */
+type SystemFacts = Pick<WindowMetrics, 'viewPadding' | 'textScale'>;
 
 interface VirtualKeyboard extends EventTarget {
   overlaysContent: boolean;
@@ -30,41 +35,42 @@ interface VirtualKeyboard extends EventTarget {
 /** The metrics of the browser's window; in tests a plain `ValueNotifier` takes its place. */
 export class BrowserWindowMetrics extends ValueNotifier<WindowMetrics> {
   readonly #ending = new AbortController();
-  readonly #insets: InsetProbe;
+  readonly #probe: SystemProbe;
 
   constructor() {
     const keyboard = virtualKeyboard();
     // Only then does the browser tell the keyboard's size instead of shrinking the page.
     if (keyboard) keyboard.overlaysContent = true;
-    const insets = new InsetProbe();
-    super(measure(insets.read()), sameMetrics);
-    this.#insets = insets;
+    const probe = new SystemProbe();
+    super(measure(probe.read()), sameMetrics);
+    this.#probe = probe;
 
     const { signal } = this.#ending;
     const onKeyboard = () => {
-      this.value = measure(this.value.viewPadding);
+      this.value = measure(this.value);
     };
     const onWindow = () => {
-      this.value = measure(insets.read());
+      this.value = measure(probe.read());
     };
     window.addEventListener('resize', onWindow, { signal });
-    insets.listen(onWindow);
+    probe.listen(onWindow);
     window.visualViewport?.addEventListener('resize', onKeyboard, { signal });
     keyboard?.addEventListener('geometrychange', onKeyboard, { signal });
   }
 
   override dispose(): void {
     this.#ending.abort();
-    this.#insets.dispose();
+    this.#probe.dispose();
     super.dispose();
   }
 }
 
-function measure(viewPadding: EdgeInsets): WindowMetrics {
+function measure({ viewPadding, textScale }: SystemFacts): WindowMetrics {
   return {
     width: window.innerWidth,
     height: window.innerHeight,
     viewPadding,
+    textScale,
     keyboard: Math.max(virtualKeyboard()?.boundingRect.height ?? 0, coveredBelow()),
     // No browser tells, and most devices have none.
     navigationKeys: (window as { kelvoHost?: KelvoHost }).kelvoHost?.navigationKeys ?? false,
@@ -83,30 +89,33 @@ function coveredBelow(): number {
 }
 
 /** `env()` can only be read through an element that uses it. */
-class InsetProbe {
+class SystemProbe {
   readonly #element = document.createElement('div');
   #observer: ResizeObserver | undefined;
 
   constructor() {
     // Its size changes with every inset, also when a phone on its side is turned by half: then the insets left and right
-    // only change places, and the window tells nothing.
+    // only change places, and the window tells nothing. The same goes for the text size, which stands in the indent.
     this.#element.style.cssText = `position: fixed; visibility: hidden; pointer-events: none;
       width: calc(env(safe-area-inset-left, 0px) + 2 * env(safe-area-inset-right, 0px));
-      height: calc(env(safe-area-inset-top, 0px) + 2 * env(safe-area-inset-bottom, 0px));
+      height: calc(env(safe-area-inset-top, 0px) + 2 * env(safe-area-inset-bottom, 0px)
+        + 100px * env(preferred-text-scale, 1));
+      text-indent: calc(100px * env(preferred-text-scale, 1));
       padding: env(safe-area-inset-top, 0px) env(safe-area-inset-right, 0px)
         env(safe-area-inset-bottom, 0px) env(safe-area-inset-left, 0px)`;
     document.documentElement.append(this.#element);
   }
 
-  read(): EdgeInsets {
-    const { paddingLeft, paddingTop, paddingRight, paddingBottom } = getComputedStyle(
-      this.#element,
-    );
+  read(): SystemFacts {
+    const style = getComputedStyle(this.#element);
     return {
-      left: Number.parseFloat(paddingLeft),
-      top: Number.parseFloat(paddingTop),
-      right: Number.parseFloat(paddingRight),
-      bottom: Number.parseFloat(paddingBottom),
+      viewPadding: {
+        left: Number.parseFloat(style.paddingLeft),
+        top: Number.parseFloat(style.paddingTop),
+        right: Number.parseFloat(style.paddingRight),
+        bottom: Number.parseFloat(style.paddingBottom),
+      },
+      textScale: Number.parseFloat(style.textIndent) / 100,
     };
   }
 
@@ -127,6 +136,7 @@ function sameMetrics(a: WindowMetrics, b: WindowMetrics): boolean {
     a.height === b.height &&
     a.keyboard === b.keyboard &&
     a.navigationKeys === b.navigationKeys &&
+    a.textScale === b.textScale &&
     sameInsets(a.viewPadding, b.viewPadding)
   );
 }

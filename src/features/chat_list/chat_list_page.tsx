@@ -7,12 +7,12 @@ import { ArriveFade } from '../../motion/arrive_fade';
 import { useBusyGrace } from '../../motion/busy_grace';
 import { ScrollEdgeFade } from '../../motion/scroll_edge_fade';
 import { ChatAvatarImage } from '../../widgets/chat_row/chat_avatar_image';
-import { type ChatListDensity, densityMeasures } from '../../widgets/chat_row/chat_list_density';
+import { type ChatListDensity, rowHeightOf } from '../../widgets/chat_row/chat_list_density';
 import { useDuoTopBar } from '../../widgets/duo/duo_top_bar';
 import { DuoTopBarMotion } from '../../widgets/duo/duo_top_bar_motion';
 import { useReduceTransparency } from '../../widgets/glass/kelvo_glass';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
-import { useOverlayHost } from '../../widgets/overlays/overlay_context';
+import { useOverlayHost, useTextScale } from '../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { KelvoListTail } from '../../widgets/rows/list_tail';
 import { useTabBarDocked } from '../../widgets/tab_bar/tab_bar_docked';
@@ -69,7 +69,8 @@ export function ChatListPage({
 
   const scroller = useRef<HTMLDivElement>(null);
   const rows = useRef<HTMLDivElement>(null);
-  const viewport = useRowViewport(scroller, rows, densityMeasures[density].rowHeight, barBottom);
+  const rowHeight = rowHeightOf(density, useTextScale());
+  const viewport = useRowViewport(scroller, rows, rowHeight, barBottom);
   const collapsed = useRead(viewport.changes, () => viewport.offset > barHeight);
   usePaging(viewport, channelWindow, controller);
   useTabScrollTop(scroller, scrollToTopSignal);

@@ -1,6 +1,7 @@
 import { ArriveFade } from '../../motion/arrive_fade';
-import { type ChatListDensity, densityMeasures } from '../../widgets/chat_row/chat_list_density';
+import { type ChatListDensity, rowHeightOf } from '../../widgets/chat_row/chat_list_density';
 import { KelvoTabIcon } from '../../widgets/icons/tab_icon';
+import { useTextScale } from '../../widgets/overlays/overlay_context';
 import styles from './chat_list_placeholders.module.css';
 
 const noChats = '还没有会话';
@@ -26,6 +27,7 @@ const rowCount: Readonly<Record<ChatListDensity, number>> = { full: 8, compact: 
 
 /** Stands for the rows while the first of them are read. */
 export function ChatListSkeleton({ density }: { density: ChatListDensity }) {
+  const height = rowHeightOf(density, useTextScale());
   const rows = Array.from({ length: rowCount[density] }, (_, i) => i);
   const bars = (i: number) =>
     ({
@@ -36,12 +38,7 @@ export function ChatListSkeleton({ density }: { density: ChatListDensity }) {
   return (
     <div data-testid="chat-list-skeleton" aria-hidden>
       {rows.map((i) => (
-        <div
-          key={i}
-          className={styles.row}
-          style={{ height: densityMeasures[density].rowHeight }}
-          data-density={density}
-        >
+        <div key={i} className={styles.row} style={{ height }} data-density={density}>
           <i className={styles.avatar} />
           {density !== 'avatar' && (
             <span className={styles.bars}>

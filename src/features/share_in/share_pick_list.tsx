@@ -4,15 +4,16 @@ import { ArriveFade } from '../../motion/arrive_fade';
 import { useBusyGrace } from '../../motion/busy_grace';
 import { RowViewport } from '../../motion/list/row_viewport';
 import { SkeletonBreath } from '../../motion/skeleton';
+import { rowHeightOf } from '../../widgets/chat_row/chat_list_density';
 import { KelvoChatRow } from '../../widgets/chat_row/chat_row';
 import type { AvatarPicture } from '../../widgets/chat_row/group_mosaic';
 import { KelvoPillButton } from '../../widgets/controls/pill_button';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
+import { useTextScale } from '../../widgets/overlays/overlay_context';
 import styles from './share_pick_list.module.css';
 import type { SharePicker } from './share_picker';
 import type { SharePickRow } from './share_picker_rule';
 
-const rowHeight = 72;
 /** Rows that are there beyond the edges of the list. */
 const around = 6;
 /** How near its end the list loads more. */
@@ -98,7 +99,11 @@ function Rows({ picker, scroller, picture, onPick }: ListProps) {
   const rows = useValue(picker.rows);
   const query = useValue(picker.query);
   const area = useRef<HTMLDivElement>(null);
+  const rowHeight = rowHeightOf('full', useTextScale());
   const [viewport] = useState(() => new RowViewport(rowHeight));
+  useLayoutEffect(() => {
+    if (rowHeight !== viewport.rowHeight) viewport.changeRowHeight(rowHeight, 0);
+  }, [viewport, rowHeight]);
   const { first, end } = useValue(viewport.onScreen);
   // Not in a layout effect: the scroller is above, and gets its ref after those of this view have run.
   useEffect(() => {

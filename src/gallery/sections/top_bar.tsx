@@ -41,6 +41,7 @@ function Demo() {
       viewPadding: { ...noInsets, top: statusBar },
       keyboard: 0,
       navigationKeys: false,
+      textScale: 1,
     }),
   });
   const corner = size.width - (regions[name] ?? size.width);

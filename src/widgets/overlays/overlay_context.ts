@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react';
 import type { ValueListenable } from '../../core/notifier';
+import { useRead } from '../../core/use_value';
 import type { WindowMetrics } from '../../platform/window_metrics';
 import type { KelvoToast } from './kelvo_toast';
 
@@ -15,6 +16,12 @@ export function useOverlayHost(): OverlayHost {
   const host = useContext(OverlayHostContext);
   if (!host) throw new Error('no KelvoToastHost around a view with overlays');
   return host;
+}
+
+/** The text size that the member has set in the system; for places that are arithmetic. Styles read `--text-scale`. */
+export function useTextScale(): number {
+  const { metrics } = useOverlayHost();
+  return useRead(metrics, () => metrics.value.textScale);
 }
 
 /** The app's toasts: `toast.show('ok', '已保存')`. */

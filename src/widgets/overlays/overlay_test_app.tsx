@@ -25,6 +25,7 @@ export async function showOverlayApp(
     viewPadding: noInsets,
     keyboard: 0,
     navigationKeys: false,
+    textScale: 1,
   });
   const browser = new FakeHistory();
   const stack = new PageStack(new BackHistory(browser));

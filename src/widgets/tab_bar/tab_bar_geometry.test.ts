@@ -8,6 +8,7 @@ const phone: WindowMetrics = {
   viewPadding: noInsets,
   keyboard: 0,
   navigationKeys: false,
+  textScale: 1,
 };
 const onItsSide = { ...phone, width: 900, height: 400 };
 const pad = { ...phone, width: 1024, height: 768 };

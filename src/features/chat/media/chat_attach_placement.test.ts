@@ -19,6 +19,7 @@ test.each([
     viewPadding: { ...noInsets, right },
     keyboard: 0,
     navigationKeys: false,
+    textScale: 1,
   });
   const below = asked === 'below';
   const anchor = { left: middle - 20, right: middle + 20, top: 700, bottom: 740 };

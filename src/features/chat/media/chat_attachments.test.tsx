@@ -86,7 +86,7 @@ async function show(msgType: 'image' | 'file', media: Partial<MessageMedia>, sen
       <div style={{ position: 'relative', height: 844 }}>
         <KelvoToastHost
           toast={new KelvoToast()}
-          metrics={new ValueNotifier({ ...metrics, navigationKeys: false })}
+          metrics={new ValueNotifier({ ...metrics, navigationKeys: false, textScale: 1 })}
         >
           <PageStackView stack={stack} root={row} />
         </KelvoToastHost>

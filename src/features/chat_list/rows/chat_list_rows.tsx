@@ -13,7 +13,8 @@ import * as ListMotionPlan from '../../../motion/list/list_motion_plan';
 import { useRowLeave } from '../../../motion/list/row_leave';
 import type { RowViewport } from '../../../motion/list/row_viewport';
 import type { Arrival } from '../../../motion/settle_in';
-import { densityMeasures } from '../../../widgets/chat_row/chat_list_density';
+import { rowHeightOf } from '../../../widgets/chat_row/chat_list_density';
+import { useTextScale } from '../../../widgets/overlays/overlay_context';
 import type { RowSetting } from './chat_list_row';
 import styles from './chat_list_rows.module.css';
 import { PresentRows } from './present_rows';
@@ -35,7 +36,7 @@ export function ChatListRows({
   ref: RefObject<HTMLDivElement | null>;
 } & RowSetting) {
   const { controller, density } = setting;
-  const { rowHeight } = densityMeasures[density];
+  const rowHeight = rowHeightOf(density, useTextScale());
   const keys = useSteadyKeys(controller.keys, ref);
   const live = keys.flatMap((key) => controller.rowOf(key) ?? []);
   const { shown, done } = useRowLeave(live, (row) => row.value.key);

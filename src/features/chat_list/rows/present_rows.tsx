@@ -4,8 +4,9 @@ import { useValue } from '../../../core/use_value';
 import type { ShownRow } from '../../../motion/list/row_leave';
 import type { RowViewport } from '../../../motion/list/row_viewport';
 import type { Arrival } from '../../../motion/settle_in';
-import { densityMeasures } from '../../../widgets/chat_row/chat_list_density';
+import { rowHeightOf } from '../../../widgets/chat_row/chat_list_density';
 import type { ChatRowVm } from '../../../widgets/chat_row/chat_row_vm';
+import { useTextScale } from '../../../widgets/overlays/overlay_context';
 import { ChatListRow, type RowSetting } from './chat_list_row';
 import styles from './chat_list_rows.module.css';
 import { moveWhole } from './move_whole';
@@ -31,7 +32,7 @@ export function PresentRows({
   viewport: RowViewport;
   onGone: (key: string) => void;
 } & RowSetting) {
-  const { rowHeight } = densityMeasures[setting.density];
+  const rowHeight = rowHeightOf(setting.density, useTextScale());
   const onScreen = useValue(viewport.onScreen);
   const settled = useDeferredValue(onScreen, noRows);
   const [above, below] = settled.up ? [rowsAhead, rowsBehind] : [rowsBehind, rowsAhead];

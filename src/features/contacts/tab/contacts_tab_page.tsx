@@ -14,6 +14,7 @@ import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { useReduceTransparency } from '../../../widgets/glass/kelvo_glass';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoListIcon } from '../../../widgets/icons/list_icon';
+import { useTextScale } from '../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { TabBarBottomReserve } from '../../../widgets/tab_bar/tab_bar_bottom_reserve';
@@ -178,6 +179,8 @@ function useListScroll(
   useLayoutEffect(() => {
     if (scroller.current) return scroll.attach(scroller.current);
   }, [scroll, scroller]);
+  const textScale = useTextScale();
+  useLayoutEffect(() => scroll.follow(textScale), [scroll, textScale]);
   useEffect(() => {
     const want = () => list.want(scroll.offset, scroll.viewHeight);
     const stops = [scroll.changes.listen(want), list.shown.listen(want)];

@@ -54,7 +54,7 @@ export function FriendSection({
   return (
     <section className={styles.section}>
       <ContactsSectionHeader title={group.letter} />
-      <div style={{ height: first * rowHeight }} />
+      <div style={{ height: lengthOf(first * rowHeight) }} />
       {slots.map((slot) => {
         const { ghost, friendIndex } = ContactGroupRule.slotAt(group, slot);
         const friend = ghost ?? group.friends.rows[friendIndex];
@@ -70,10 +70,14 @@ export function FriendSection({
           </RowCollapse>
         );
       })}
-      <div style={{ height: (count - end) * rowHeight }} />
+      <div style={{ height: lengthOf((count - end) * rowHeight) }} />
       <FailedRows group={group} />
     </section>
   );
+}
+
+function lengthOf(px: number): string {
+  return `calc(${px}px * var(--text-scale))`;
 }
 
 function FriendRow({
@@ -109,12 +113,10 @@ function FailedRows({ group }: { group: ContactLetterGroup }) {
   const { friendWindow } = useProvider(DataProviders.contactsRepository);
   const { failed, rows, total } = group.friends;
   if (!failed || rows.length >= total) return null;
-  const place = {
-    top: headerHeight + rows.length * rowHeight,
-    height: (total - rows.length) * rowHeight,
-  };
+  const top = lengthOf(headerHeight + rows.length * rowHeight);
+  const height = lengthOf((total - rows.length) * rowHeight);
   return (
-    <div className={styles.missing} style={place}>
+    <div className={styles.missing} style={{ top, height }}>
       <div className={styles.failed}>
         <KelvoListTail failed onRetry={() => friendWindow.retry(group.groupIndex)} />
       </div>

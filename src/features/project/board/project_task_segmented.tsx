@@ -20,9 +20,17 @@ export function ProjectTaskSegmented({
   const track = useRef<HTMLDivElement>(null);
   const reduce = useMotionReduce();
   useLayoutEffect(() => {
-    const segment = track.current?.querySelector<HTMLElement>(`[data-mode="${chosen}"]`);
-    track.current?.style.setProperty('--at', `${segment?.offsetLeft}px`);
-    track.current?.style.setProperty('--width', `${segment?.offsetWidth}px`);
+    const element = track.current;
+    if (!element) return;
+    const place = () => {
+      const segment = element.querySelector<HTMLElement>(`[data-mode="${chosen}"]`);
+      element.style.setProperty('--at', `${segment?.offsetLeft}px`);
+      element.style.setProperty('--width', `${segment?.offsetWidth}px`);
+    };
+    place();
+    const sizes = new ResizeObserver(place);
+    sizes.observe(element);
+    return () => sizes.disconnect();
   }, [chosen]);
   return (
     <div ref={track} className={styles.track} data-still={reduce || undefined}>
