@@ -25,6 +25,7 @@ function write(text: string, draft: object = {}): Message {
 
 const list = (page: Page) => page.getByTestId('chat-list');
 const rowOf = (page: Page, { id }: { id: string }) => page.locator(`[data-key="msg-${id}"]`);
+const oldest = (page: Page) => page.locator('[data-key^="msg-"]').first().getAttribute('data-key');
 const offset = (page: Page) =>
   list(page).evaluate((element) => Math.abs(Math.round(element.scrollTop)));
 
@@ -84,33 +85,32 @@ test('who reads further up stays there when more than a page was missed', async 
   await rowOf(page, last).waitFor();
 });
 
-test('older messages that come in under a moving finger do not carry the list away', async () => {
+test('while older messages come in, the list moves with the finger and by nothing else', async () => {
   const page = await app.open();
   await openChat(page);
-  await list(page).evaluate((scroller) => {
-    const leaps: number[] = [];
-    let last = scroller.scrollTop;
-    scroller.addEventListener('scroll', () => {
-      leaps.push(Math.abs(scroller.scrollTop - last));
-      last = scroller.scrollTop;
-    });
-    Object.assign(window, { leaps });
-  });
+  app.server.faults.delay(`GET /api/channels/${groupId}/messages`, 100);
   const devtools = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
     devtools.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: y === undefined ? [] : [{ x: 195, y }],
     });
-  for (let pull = 0; pull < 25; pull++) {
-    await touch('touchStart', 250);
-    for (let y = 260; y < 740; y += 24) await touch('touchMove', y);
+  for (let pages = 1; pages <= 3; pages++) {
+    await list(page).evaluate((element) => {
+      element.scrollTop = element.clientHeight - element.scrollHeight + 250;
+    });
+    // The rows there are built and have found their heights.
+    await page.waitForTimeout(500);
+    const before = await oldest(page);
+    const places = await watchMiddle(page);
+    await touch('touchStart', 200);
+    for (let y = 200; y < 840; y += 16) await touch('touchMove', y);
+    await expect.poll(() => oldest(page)).not.toBe(before);
+    const tops = await places();
+    expect(tops).toEqual(tops.toSorted((a, b) => a - b));
+    expect((tops.at(-1) ?? 0) - (tops[0] ?? 0)).toBeLessThan(650);
     await touch('touchEnd');
-    await page.waitForTimeout(60);
   }
-  expect(await offset(page)).toBeGreaterThan(8000);
-  const leaps = await page.evaluate(() => (window as unknown as { leaps: number[] }).leaps);
-  expect(Math.max(...leaps)).toBeLessThan(2000);
 });
 
 test('while the member reads back, nothing that comes above or below moves what is read', async () => {
@@ -130,15 +130,14 @@ test('older pages come in above while new messages come in below', async () => {
   const page = await app.open();
   await openChat(page);
   app.server.faults.delay(`GET /api/channels/${groupId}/messages`, 800);
-  const oldest = () => page.locator('[data-key^="msg-"]').first().getAttribute('data-key');
   for (let pages = 1; pages <= 4; pages++) {
     await list(page).evaluate((element) => element.scrollTo(0, -element.scrollHeight));
     // The rows there are built and have found their heights before the next page comes.
     await page.waitForTimeout(500);
-    const before = await oldest();
+    const before = await oldest(page);
     const places = await watchMiddle(page);
     for (let i = 0; i < 5; i++) write(`第 ${pages} 页，第 ${i} 条`);
-    await expect.poll(oldest, { timeout: 3000 }).not.toBe(before);
+    await expect.poll(() => oldest(page), { timeout: 3000 }).not.toBe(before);
     await page.waitForTimeout(300);
     expect(await places()).toHaveLength(1);
   }

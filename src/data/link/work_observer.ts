@@ -6,6 +6,7 @@ import type {
   ClientSessionEventEnvelope,
   ClientSessionResultEnvelope,
 } from '../../protocol/server_envelopes';
+import type { WorkSessionEvent } from '../../protocol/work_session';
 import type { WsConnectionState } from './kelvo_ws_client';
 
 export interface WorkObserverListener {
@@ -30,6 +31,9 @@ interface Watch {
 export class WorkObserver {
   /** The link is identified (again): what was watched before is to be watched anew. */
   readonly reconnected = new Emitter();
+
+  /** What the work status panel showed last of each session, for when it opens again and the work is done. */
+  readonly seen = new Map<string, WorkSessionEvent[]>();
 
   /** Set once there is a link. */
   sendFrame: (frame: object) => boolean = () => false;
@@ -126,6 +130,7 @@ export class WorkObserver {
     this.#attached = undefined;
     this.#listeners.clear();
     this.#watches.clear();
+    this.seen.clear();
   }
 
   #everyone(): readonly WorkObserverListener[] {

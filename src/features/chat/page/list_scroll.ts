@@ -109,7 +109,10 @@ export class ListScroll {
     return this.#following;
   }
 
-  /** The member's hand is on the list, or was until just now: it must not move by itself. */
+  /**
+   * The member's hand is on the list, or was until just now. Then what others write counts as unread and leaves the
+   * list where it is. Rows of agents at work are followed even so, but nothing slides.
+   */
   get held(): boolean {
     return this.#touching || performance.now() - this.#lastTouch < touchPause;
   }
@@ -126,13 +129,14 @@ export class ListScroll {
     const anchor = this.#anchor;
     this.#anchor = undefined;
     if (!anchor?.row.isConnected) return;
-    const way = anchor.top - anchor.row.getBoundingClientRect().top;
-    // While it moves a list, the browser counts from the upper end: unless it is told anew where the list stands, it
-    // jumps by all that came in above. A pixel is enough.
+    // Under the hand, too, the list follows if no message has come.
+    const way = this.#following ? 0 : anchor.top - anchor.row.getBoundingClientRect().top;
+    const offset = this.offset + way;
     const isMoving = this.held || performance.now() - this.#lastScroll < touchPause;
-    const step = way || (isMoving && this.wayUp > anchor.wayUp ? -1 : 0);
-    if (step === 0) return;
-    this.offset += step;
+    // While it moves a list, the browser counts from the upper end: unless it is told anew where the list stands, it
+    // jumps by all that came or went above. It hears only of a change, hence a pixel there and back.
+    if (isMoving && this.wayUp !== anchor.wayUp) this.offset = offset > 0 ? offset - 1 : 1;
+    if (this.offset !== offset) this.offset = offset;
     this.#lastOffset = this.offset;
   }
 
@@ -219,6 +223,8 @@ export class ListScroll {
 
   #onScroll(): void {
     this.#onMove();
+    // The hand has gone on since the rows changed, and they are not rendered yet.
+    if (this.#anchor) this.#holdPlaceOf(this.#anchor.row);
     // Not where it was put by itself.
     if (this.offset !== this.#lastOffset) this.#lastScroll = performance.now();
     this.#lastOffset = this.offset;
@@ -246,8 +252,12 @@ export class ListScroll {
     const middle = document.elementFromPoint(left + width / 2, top + height / 2);
     // Further up the rows may not be built yet.
     const row = middle?.closest('[data-key]') ?? this.#scroller.querySelector('[data-key]');
-    const { wayUp } = this;
-    this.#anchor = row ? { row, top: row.getBoundingClientRect().top, wayUp } : undefined;
+    if (row) this.#holdPlaceOf(row);
+    else this.#anchor = undefined;
+  }
+
+  #holdPlaceOf(row: Element): void {
+    this.#anchor = { row, top: row.getBoundingClientRect().top, wayUp: this.wayUp };
   }
 
   #onDelta({ type, appendedIsMine, missed = 0 }: ChatViewDelta): void {

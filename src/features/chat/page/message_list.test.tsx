@@ -67,7 +67,7 @@ test.each(['file', 'missionCard'])(
   },
 );
 
-test('at its end the list follows; a finger on it keeps it where it is', async () => {
+test('at its end the list follows; under a finger only agents at work, not what others write', async () => {
   const { world, scroll, list, topOf } = await showChat();
   world.arrive(message('n1', 100));
   await frame();
@@ -75,8 +75,12 @@ test('at its end the list follows; a finger on it keeps it where it is', async (
   expect(scroll.offset).toBeCloseTo(0);
   expect(scroll.following).toBe(true);
 
-  const before = topOf('msg-n1');
   list.dispatchEvent(touchOf(list, 1));
+  world.agentDoes('agent_a', { state: 'executing', anyBusy: true, busyChannelIds: ['c'] });
+  await frame();
+  expect([Math.abs(scroll.offset), scroll.following]).toEqual([0, true]);
+
+  const before = topOf('msg-n1');
   world.arrive(message('n2', 101));
   world.arrive(message('n3', 102));
   await frame();

@@ -21,12 +21,19 @@ interface SentCmd {
 }
 
 /** An agent at work in the chat `c`, and the panel that watches it there. */
-function watchWork({ scope, governed = true }: { scope?: string; governed?: boolean } = {}) {
+function watchWork({
+  scope,
+  governed = true,
+  observer = new WorkObserver(),
+}: {
+  scope?: string;
+  governed?: boolean;
+  observer?: WorkObserver;
+} = {}) {
   const sent: SentCmd[] = [];
   const agent = { state: 'executing', detail: '正在搜索' };
   const link = { up: true };
   const changes = new Emitter();
-  const observer = new WorkObserver();
   observer.sendFrame = (frame) => {
     if (link.up) sent.push(frame as SentCmd);
     return link.up;
@@ -111,19 +118,39 @@ test('watches the session of this chat and project, and lets go of it', () => {
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a session that is gone leaves the panel idle', () => {
-  const { work, begin, tell, appear, answer, actions } = watchWork();
-  tell(begin(), 'turn_start');
+test('what an agent has done shows when it has finished, also to a panel that opens then', () => {
+  const { work, begin, tell, appear, answer, actions, observer, session } = watchWork();
+  const watch = begin();
+  tell(watch, 'turn_start');
+  tell(watch, 'tool_start', { tool: { name: 'bash' } });
   actions();
   appear({ state: 'online' });
   vi.advanceTimersByTime(400);
   answer({ ok: true, sessions: [] });
   expect(actions()).toEqual(['list', 'unwatch']);
-  expect([work.body.value.mode, work.stopState.value, work.rows.isEmpty]).toEqual([
-    'idle',
-    'hidden',
-    true,
-  ]);
+  expect([work.stopState.value, ...textsOf(work)]).toEqual(['hidden', '结果未知', '会话已结束']);
+  work.dispose();
+
+  const gone = watchWork({ observer });
+  gone.work.open();
+  gone.answer({ ok: true, sessions: [] });
+  expect(textsOf(gone.work)).toEqual(['结果未知', '会话已结束']);
+  gone.work.dispose();
+
+  const resting = watchWork({ observer });
+  resting.work.open();
+  resting.answer({ ok: true, sessions: [{ ...session, state: 'standby' }] });
+  resting.answer({ ok: true });
+  expect(textsOf(resting.work)).toEqual(['结果未知', '会话已结束']);
+  resting.tell(resting.sent.at(-1)?.requestId, 'turn_start');
+  expect(textsOf(resting.work)).toEqual(['进行中']);
+});
+
+test('an agent that was never seen at work has an idle panel', () => {
+  const { work, answer } = watchWork();
+  work.open();
+  answer({ ok: true, sessions: [] });
+  expect(work.body.value.mode).toBe('idle');
 });
 
 test('after a lost connection the old rows stay until the new watch tells something', () => {

@@ -60,6 +60,8 @@ interface WorkStatusSetup {
 }
 
 const refreshDelay = 400;
+/** Events that are kept of a session. */
+const mostSeen = 200;
 
 const hint = (text: string, { loading = false, withRetry = false } = {}): ObserveBodyVm => ({
   mode: 'hint',
@@ -88,6 +90,8 @@ export class WorkStatusController {
   readonly #setup: WorkStatusSetup;
   /** Of several sessions in the chat, the one for this project; empty for the one without. */
   readonly #projectId: string;
+  /** Under this the observer keeps what was seen of the session. */
+  readonly #seenKey: string;
   readonly #listener: WorkObserverListener;
   #subscriptions: Unsubscribe[] | undefined;
   #listRequestId: string | undefined;
@@ -110,6 +114,7 @@ export class WorkStatusController {
     this.agentName = setup.agentName;
     const scope = setup.sessions.scopeOf(setup.dmChannelId) ?? 'none';
     this.#projectId = scope === 'none' ? '' : scope;
+    this.#seenKey = `${setup.agentId}|${setup.dmChannelId}|${this.#projectId}`;
     this.#listener = {
       onResult: (result) => this.#onResult(result),
       onEvent: (event) => this.#onEvent(event),
@@ -197,7 +202,7 @@ export class WorkStatusController {
     if (this.#hostReturned) this.#unwatch();
     if (!this.#session) {
       this.#unwatch();
-      this.#clearRows({ mode: 'idle' });
+      this.#showSeen({ mode: 'idle' });
     } else if (!this.#watching) {
       this.#watch();
     }
@@ -240,7 +245,9 @@ export class WorkStatusController {
       this.#resetOnNextEvent = true;
     } else if (this.rows.isEmpty) {
       // Else the first events were faster.
-      this.#clearRows(hint('已订阅，实时执行过程将显示在这里…'));
+      const waiting = hint('已订阅，实时执行过程将显示在这里…');
+      if (this.#session?.state === 'executing') this.#clearRows(waiting);
+      else this.#showSeen(waiting);
     }
   }
 
@@ -260,15 +267,19 @@ export class WorkStatusController {
   }
 
   #append(event: WorkSessionEvent): void {
+    const { seen } = this.#setup.observer;
     if (this.body.value.mode !== 'stream') {
       this.#clearRows({ mode: 'stream' });
+      seen.delete(this.#seenKey);
     } else if (this.#resetOnNextEvent || this.stale.value) {
       // The first event may be faster than the answer to the new watch.
       this.#resetOnNextEvent = false;
       this.stale.value = false;
       this.generation.value++;
       this.rows.reset();
+      seen.delete(this.#seenKey);
     }
+    seen.set(this.#seenKey, [...(seen.get(this.#seenKey) ?? []), event].slice(-mostSeen));
     if (event.type === 'turn_start' || event.type === 'turn_end') this.#scheduleListRefresh();
     if (event.type === 'turn_start') {
       this.#stopped = false;
@@ -313,6 +324,19 @@ export class WorkStatusController {
     const info = this.info.value;
     if (info?.executing) this.info.value = { ...info, executing: false, label: '在岗' };
     this.#requestList({ silent: true });
+  }
+
+  /** Nothing is going on: what was done shows as far as it was seen here, and `empty` in its place if nothing was. */
+  #showSeen(empty: ObserveBodyVm): void {
+    const events = this.#setup.observer.seen.get(this.#seenKey);
+    if (!this.#hasRows) {
+      this.#clearRows(events ? { mode: 'stream' } : empty);
+      for (const event of events ?? []) this.rows.append(event);
+      // The next work takes their place.
+      this.#resetOnNextEvent = events !== undefined;
+    }
+    this.rows.finishRunningTools('会话已结束');
+    this.rows.markCurrentTurn('unknown', '结果未知');
   }
 
   get #hasRows(): boolean {

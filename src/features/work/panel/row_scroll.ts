@@ -7,6 +7,8 @@ const followRange = 60;
 const restartTime = 500;
 /** A finger that moves the list away from its end must not be fought. */
 const handPause = 150;
+/** What is tapped has unfolded by then. */
+const unfoldTime = 300;
 
 /**
  * Keeps the list where the member reads. The scroller is turned round (`column-reverse`): its offset counts from the
@@ -56,12 +58,29 @@ export function keepPlace(
       update();
     }),
   ];
+  const onClick = ({ target }: MouseEvent) => {
+    const fold = (target as Element).closest('[aria-expanded]');
+    if (fold) unfoldBelow(scroller, list, fold);
+  };
   update();
   scroller.addEventListener('scroll', onScroll, { passive: true });
+  scroller.addEventListener('click', onClick);
   return () => {
     scroller.removeEventListener('scroll', onScroll);
+    scroller.removeEventListener('click', onClick);
     growth.disconnect();
     clearTimeout(restart);
     for (const stop of stops) stop();
   };
+}
+
+/** At its end the list would grow upwards: what was tapped, and the beginning of the text, would leave the screen. */
+function unfoldBelow(scroller: HTMLElement, list: HTMLElement, fold: Element): void {
+  const row = fold.parentElement ?? fold;
+  const { top } = row.getBoundingClientRect();
+  const growth = new ResizeObserver(() => {
+    scroller.scrollTop += row.getBoundingClientRect().top - top;
+  });
+  growth.observe(list);
+  setTimeout(() => growth.disconnect(), unfoldTime);
 }

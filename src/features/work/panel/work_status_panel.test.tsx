@@ -109,12 +109,18 @@ test('a burst of events renders once a frame', async () => {
   observer.disconnect();
 });
 
-test('a long text is folded to four lines', async () => {
-  const { screen, tell } = await showWork(1);
+test('a long text is folded to four lines, and unfolds below the tap', async () => {
+  const { screen, tell } = await showWork(100);
   tell('一\n二\n三\n四');
   await painted();
   expect(screen.getByRole('button', { name: '展开' }).query()).toBeNull();
-  tell('一\n二\n三\n四\n五');
-  await screen.getByRole('button', { name: '展开' }).click();
-  await expect.element(screen.getByRole('button', { name: '收起' })).toBeVisible();
+  tell(`开头${'\n又一行'.repeat(100)}`);
+  const unfold = screen.getByRole('button', { name: '展开' });
+  await expect.element(unfold).toBeInViewport();
+  const text = screen.getByText('开头');
+  const before = topOf(text);
+  await unfold.click();
+  await expect.element(screen.getByText('收起')).toBeInTheDocument();
+  await painted();
+  expect(topOf(text)).toBe(before);
 });
