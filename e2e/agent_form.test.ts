@@ -38,6 +38,8 @@ test('an owner gives up a new name for good; what the agent is told to be is not
   const name = page.getByRole('textbox', { name: 'Agent 名称' });
   await page.getByTestId('agent-archive-edit').tap();
   await name.fill('改了一半');
+  // There is no next field, and nothing to be saved by that key.
+  await name.press('Enter');
   await page.getByRole('button', { name: '关闭' }).tap();
   await name.waitFor({ state: 'detached' });
   await page.getByTestId('agent-archive-edit').tap();

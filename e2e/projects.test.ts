@@ -19,6 +19,11 @@ test('a new project opens by itself, and has its new name everywhere', async () 
   await openTab(page);
   await page.getByTestId('project-list-create').tap();
   await page.getByTestId('pf-name').fill('年会筹备');
+  // What was typed waits for the member to come back.
+  await page.goBack();
+  await page.getByTestId('pf-name').waitFor({ state: 'detached' });
+  await page.getByTestId('project-list-create').tap();
+  expect(await page.getByTestId('pf-name').inputValue()).toBe('年会筹备');
   await page.getByTestId('pf-org').tap();
   await page.getByTestId('org-pick-').tap();
   await page.getByTestId('pf-submit').tap();

@@ -1,9 +1,11 @@
 import { type FormEvent, type ReactNode, useRef, useState } from 'react';
+import { firstCharacters } from '../../core/first_characters';
 import { useOwned } from '../../core/use_owned';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import { FoldReveal } from '../../motion/fold';
 import { Pressable } from '../../motion/pressable';
+import { limitedText } from '../../widgets/forms/limited_text';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
 import { enterGoesOn } from '../../widgets/keyboard/form_keyboard';
 import { useToast } from '../../widgets/overlays/overlay_context';
@@ -23,6 +25,8 @@ import { RegisterPromoController, refusalOf } from './register_promo_controller'
 import { RegisterPromoField } from './register_promo_field';
 import { SubmitButton } from './submit_button';
 import type { useSending } from './use_sending';
+
+const longestName = 24;
 
 /** Registers a new member and signs in. The app leaves the page by itself once that has worked. */
 export function RegisterForm({ attempt }: { attempt: ReturnType<typeof useSending> }) {
@@ -87,7 +91,12 @@ export function RegisterForm({ attempt }: { attempt: ReturnType<typeof useSendin
           {...row('name')}
           label="姓名"
           placeholder="显示名称"
-          maxLength={24}
+          {...limitedText(
+            (text) => firstCharacters(text, longestName),
+            (text, field) => {
+              if (field.value !== text) field.value = text;
+            },
+          )}
           autoComplete="name"
           data-autofocus
         />

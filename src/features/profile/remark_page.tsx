@@ -1,9 +1,11 @@
 import { useRef, useState } from 'react';
+import { firstCharacters } from '../../core/first_characters';
 import { useValue } from '../../core/use_value';
 import { useBusyGrace } from '../../motion/busy_grace';
 import { BusyLabel } from '../../motion/busy_label';
 import { Pressable } from '../../motion/pressable';
 import { ClearButton } from '../../widgets/controls/clear_button';
+import { limitedText } from '../../widgets/forms/limited_text';
 import { useLateFocus } from '../../widgets/keyboard/use_late_focus';
 import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
 import { useProfileCard } from './profile_card_context';
@@ -39,9 +41,8 @@ export function RemarkPage({ data: { user, remark = '' } }: { data: ProfileHuman
               placeholder={user.name}
               enterKeyHint="done"
               autoComplete="off"
-              maxLength={longestRemark}
               value={text}
-              onChange={({ target }) => setText(target.value)}
+              {...limitedText((text) => firstCharacters(text, longestRemark), setText)}
             />
             {text && <ClearButton field={field} onClear={() => setText('')} />}
           </div>

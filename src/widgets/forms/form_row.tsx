@@ -1,7 +1,9 @@
 import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react';
+import { firstCharacters } from '../../core/first_characters';
 import { Pressable } from '../../motion/pressable';
 import { KelvoLineIcon } from '../icons/line_icon';
 import styles from './form_row.module.css';
+import { limitedText } from './limited_text';
 
 interface FormRowProps extends Omit<ComponentProps<'input'>, 'onChange'> {
   label: string;
@@ -11,7 +13,9 @@ interface FormRowProps extends Omit<ComponentProps<'input'>, 'onChange'> {
   onValue: (value: string) => void;
   /** The return key was pressed. */
   onDone: () => void;
-  /** In characters as the member sees them; how many there are is shown. */
+  /** In characters as people count them. */
+  maxLength?: number;
+  /** The same; how many there are is shown. */
   most?: number;
   /** The text is hidden; with `canReveal`, until the member wants to see it. */
   secret?: boolean;
@@ -30,6 +34,7 @@ export function MeFormRow({
   onValue,
   onDone,
   most,
+  maxLength = most,
   secret = false,
   canReveal = false,
   mono = false,
@@ -44,7 +49,7 @@ export function MeFormRow({
     event.preventDefault();
     onDone();
   };
-  const cut = (text: string) => onValue(most === undefined ? text : firstCharacters(text, most));
+  const cut = (text: string) => (maxLength === undefined ? text : firstCharacters(text, maxLength));
   return (
     <div className={styles.row}>
       <label htmlFor={id} className={styles.label} data-flagged={flagged || undefined}>
@@ -61,12 +66,7 @@ export function MeFormRow({
         data-mono={mono || undefined}
         aria-invalid={flagged}
         value={value}
-        onChange={({ target, nativeEvent }) => {
-          // A word that is still being written would be torn apart.
-          if ((nativeEvent as InputEvent).isComposing) onValue(target.value);
-          else cut(target.value);
-        }}
-        onCompositionEnd={({ currentTarget }) => cut(currentTarget.value)}
+        {...limitedText(cut, onValue)}
         onKeyDown={onKeyDown}
       />
       {unit && <span className={styles.unit}>{unit}</span>}
@@ -89,10 +89,4 @@ export function MeFormRow({
       )}
     </div>
   );
-}
-
-function firstCharacters(text: string, most: number): string {
-  if (text.length <= most) return text;
-  const characters = [...new Intl.Segmenter().segment(text)];
-  return text.slice(0, characters[most]?.index);
 }

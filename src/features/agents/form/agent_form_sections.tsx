@@ -1,9 +1,11 @@
 import type { ReactNode, RefObject } from 'react';
+import { firstCharacters } from '../../../core/first_characters';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { FoldReveal } from '../../../motion/fold';
 import type { AgentArchiveView } from '../../../protocol/agent_archive';
 import * as AgentThinkingLevels from '../../../protocol/agent_thinking_levels';
 import { FormTrouble } from '../../../widgets/forms/form_trouble';
+import { limitedText } from '../../../widgets/forms/limited_text';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { ChatDetailModelRow } from '../../models/picker/chat_detail_model_row';
@@ -32,13 +34,15 @@ export function NameSection({
         ref={field}
         className={styles.field}
         value={name}
-        maxLength={longestName}
         placeholder="给 Agent 起个名字"
         aria-label="Agent 名称"
         aria-invalid={lacksName}
         enterKeyHint="next"
         autoComplete="off"
-        onChange={({ target }) => form.enter('name', target.value)}
+        {...limitedText(
+          (text) => firstCharacters(text, longestName),
+          (text) => form.enter('name', text),
+        )}
       />
     </Section>
   );

@@ -10,6 +10,7 @@ import { usePage } from '../../../motion/pages/page_context';
 import type { AgentArchiveView } from '../../../protocol/agent_archive';
 import { FormSheet } from '../../../widgets/forms/form_sheet';
 import { FormServerTrouble } from '../../../widgets/forms/form_trouble';
+import { enterGoesOn } from '../../../widgets/keyboard/form_keyboard';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import { AgentAvatarField } from './agent_avatar_field';
 import { AgentForm } from './agent_form';
@@ -66,15 +67,7 @@ function AgentFormSheet({ agent }: { agent: AgentArchiveView | undefined }) {
       onSubmit={() => void submit()}
       onLeaveChoice={leaveChoice}
     >
-      <form
-        onSubmit={(event) => {
-          event.preventDefault();
-          // The keyboard's key leads on to the prompt.
-          const next = event.currentTarget.querySelector('textarea');
-          if (next) next.focus();
-          else void submit();
-        }}
-      >
+      <form onKeyDown={enterGoesOn}>
         <AgentAvatarField form={form} state={state} agent={agent} />
         <NameSection form={form} state={state} field={nameField} />
         {!agent && <PromptSection form={form} state={state} />}

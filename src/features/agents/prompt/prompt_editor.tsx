@@ -1,6 +1,7 @@
 import { firstUnits } from '../../../core/first_units';
 import { useValue } from '../../../core/use_value';
 import { isOther } from '../../../data/kept_edits';
+import { limitedText } from '../../../widgets/forms/limited_text';
 import { OtherVersion, TextEditFoot } from '../../../widgets/forms/text_edit_parts';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { AgentPageHead } from '../agent_page_head';
@@ -35,14 +36,10 @@ export function PromptEditor({ controller }: { controller: AgentPromptController
         autoCapitalize="off"
         spellCheck={false}
         data-testid="prompt-input"
-        onChange={({ target, nativeEvent }) => {
-          // A word that is still being written would be torn apart.
-          const isComposing = (nativeEvent as InputEvent).isComposing;
-          controller.write(isComposing ? target.value : firstUnits(target.value, maxLength));
-        }}
-        onCompositionEnd={({ currentTarget }) =>
-          controller.write(firstUnits(currentTarget.value, maxLength))
-        }
+        {...limitedText(
+          (text) => firstUnits(text, maxLength),
+          (text) => controller.write(text),
+        )}
       />
       <TextEditFoot
         edit={{

@@ -4,6 +4,7 @@ import { firstUnits } from '../../../core/first_units';
 import { useIsShown } from '../../../core/use_is_shown';
 import { usePage } from '../../../motion/pages/page_context';
 import { ClearButton } from '../../../widgets/controls/clear_button';
+import { limitedText } from '../../../widgets/forms/limited_text';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { useLateFocus } from '../../../widgets/keyboard/use_late_focus';
 import { useReports } from '../../../widgets/overlays/use_reports';
@@ -79,14 +80,7 @@ export function ChatRenamePage({
               autoComplete="off"
               readOnly={saving}
               value={text}
-              onChange={({ target, nativeEvent }) => {
-                // A word that is still being written would be torn apart.
-                const isComposing = (nativeEvent as InputEvent).isComposing;
-                setText(isComposing ? target.value : firstUnits(target.value, longestName));
-              }}
-              onCompositionEnd={({ currentTarget }) =>
-                setText(firstUnits(currentTarget.value, longestName))
-              }
+              {...limitedText((text) => firstUnits(text, longestName), setText)}
               data-testid="rename-input"
             />
             {text && (

@@ -3,6 +3,7 @@ import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { OrgSummaryLite } from '../../../protocol/organisation';
 import { ProjectView } from '../../../protocol/project';
 import { ProjectForm } from './project_form';
+import { ProjectTexts } from './project_texts';
 
 const old = ProjectView.of({ projectId: 'p', name: '官网' });
 const org = (id: string, status?: string) => OrgSummaryLite.of({ id, name: id, status });
@@ -13,7 +14,8 @@ function formFor(project?: ProjectView, orgs = async () => [org('gone', 'dissolv
     updateProject: vi.fn(async () => old),
   };
   const close = vi.fn();
-  const form = new ProjectForm({ project, repository, loadOrgs: orgs, close });
+  const texts = new ProjectTexts(project?.name);
+  const form = new ProjectForm({ project, texts, repository, loadOrgs: orgs, close });
   return { form, repository, close };
 }
 

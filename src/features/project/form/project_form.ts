@@ -4,10 +4,13 @@ import { ValueNotifier } from '../../../core/notifier';
 import type { ProjectRepository } from '../../../data/projects/project_repository';
 import type { OrgSummaryLite } from '../../../protocol/organisation';
 import type { ProjectView } from '../../../protocol/project';
+import type { ProjectTexts } from './project_texts';
 
 interface ProjectFormSetup {
   /** The one to rename; a new one without it. */
   readonly project?: ProjectView;
+  /** What the member has typed so far; they go once the server has them. */
+  readonly texts: ProjectTexts;
   readonly repository: Pick<ProjectRepository, 'createProject' | 'updateProject'>;
   readonly loadOrgs: () => Promise<readonly OrgSummaryLite[]>;
   /** Closes the form, with the project if the server has changed or made one. */
@@ -18,8 +21,6 @@ const longestName = 128;
 
 /** What the member enters about a project, and how it reaches the server. */
 export class ProjectForm {
-  name: string;
-  background = '';
   readonly nameError = new ValueNotifier<string | undefined>(undefined);
   readonly serverError = new ValueNotifier<string | undefined>(undefined);
   readonly busy = new ValueNotifier(false);
@@ -34,7 +35,6 @@ export class ProjectForm {
 
   constructor(setup: ProjectFormSetup) {
     this.#setup = setup;
-    this.name = setup.project?.name ?? '';
   }
 
   /** Without an answer, the project can only be the member's own. */
@@ -50,14 +50,18 @@ export class ProjectForm {
     return this.#orgsLoad;
   }
 
+  get texts(): Readonly<Pick<ProjectTexts, 'name' | 'background'>> {
+    return this.#setup.texts;
+  }
+
   enterName(name: string): void {
-    this.name = name;
+    this.#setup.texts.name = name;
     if (name.trim() !== '') this.nameError.value = undefined;
     this.serverError.value = undefined;
   }
 
   enterBackground(background: string): void {
-    this.background = background;
+    this.#setup.texts.background = background;
     this.serverError.value = undefined;
   }
 
@@ -70,7 +74,7 @@ export class ProjectForm {
   async submit(): Promise<void> {
     if (this.busy.value) return;
     const { project, close } = this.#setup;
-    const name = this.name.trim();
+    const name = this.texts.name.trim();
     if (name === '') {
       this.nameError.value = '请填写项目名称';
       return;
@@ -83,6 +87,7 @@ export class ProjectForm {
     this.busy.value = true;
     try {
       const saved = await this.#save(name);
+      this.#setup.texts.clear();
       if (!this.#disposed) {
         this.busy.value = false;
         close(saved);
@@ -105,7 +110,7 @@ export class ProjectForm {
     const { project, repository } = this.#setup;
     if (project) return repository.updateProject(project.projectId, { name });
     await this.loadOrgs();
-    const background = this.background.trim();
+    const background = this.texts.background.trim();
     return repository.createProject({ name, background, orgId: this.orgId.value });
   }
 }

@@ -4,6 +4,7 @@ import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import type { ProjectView } from '../../../protocol/project';
 import { FormServerTrouble, FormTrouble } from '../../../widgets/forms/form_trouble';
+import { enterGoesOn } from '../../../widgets/keyboard/form_keyboard';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { ProjectTile } from '../marks/project_tile';
 import { useOwnerName } from '../use_owner_name';
@@ -32,18 +33,16 @@ export function ProjectFormFields({
       className={styles.fields}
       onSubmit={(event) => {
         event.preventDefault();
-        // The keyboard's key leads on to the background.
-        const next = event.currentTarget.querySelector('textarea');
-        if (next) next.focus();
-        else onSubmit();
+        onSubmit();
       }}
+      onKeyDown={enterGoesOn}
     >
       {project && <ProjectLine project={project} />}
       <Section head="项目名称" error={nameError}>
         <input
           ref={nameField}
           className={styles.input}
-          defaultValue={form.name}
+          defaultValue={form.texts.name}
           placeholder="如：Q3 增长复盘专项"
           aria-label="项目名称"
           aria-invalid={nameError !== undefined}
@@ -64,6 +63,7 @@ export function ProjectFormFields({
           >
             <textarea
               className={`${styles.input} ${styles.background}`}
+              defaultValue={form.texts.background}
               placeholder="写清目标、范围、口径与边界。示例：完成 Q3 增长复盘并沉淀可复用的分析口径……"
               aria-label="背景描述"
               data-testid="pf-bg"

@@ -10,6 +10,7 @@ import { FormSheet } from '../../../widgets/forms/form_sheet';
 import { ProjectForm } from './project_form';
 import { ProjectFormFields } from './project_form_fields';
 import { ProjectOrgPick } from './project_org_pick';
+import { newProjectTexts, ProjectTexts } from './project_texts';
 
 /** Creates a project or renames one; closes with what the server made of it. */
 export function ProjectFormSheet({ project }: { project?: ProjectView }) {
@@ -57,10 +58,12 @@ function useForm(project: ProjectView | undefined): ProjectForm {
   const page = usePage<ProjectView>();
   const repository = useProvider(projectRepository);
   const client = useProvider(DataProviders.restClient);
+  const typed = useProvider(newProjectTexts);
   const form = useOwned(
     () =>
       new ProjectForm({
         project,
+        texts: project ? new ProjectTexts(project.name) : typed.current,
         repository,
         loadOrgs: () => client.listMyOrgs(),
         close: (saved) => page?.pop(saved),

@@ -1,6 +1,7 @@
 import type { ReactNode, Ref } from 'react';
 import { useValue } from '../../../core/use_value';
 import { Pressable } from '../../../motion/pressable';
+import { enterGoesOn } from '../../../widgets/keyboard/form_keyboard';
 import { KelvoMarkdownView } from '../../../widgets/markdown/kelvo_markdown_view';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import type { ProjectContentEdit } from './project_content_edit';
@@ -53,7 +54,7 @@ export function ProjectContentEditSection(head: EditHeadProps) {
   const { edit } = head;
   const titleError = useValue(edit.titleError);
   return (
-    <section>
+    <form onKeyDown={enterGoesOn}>
       <ProjectContentEditHead {...head} />
       <KelvoGroupSection>
         <input
@@ -66,11 +67,6 @@ export function ProjectContentEditSection(head: EditHeadProps) {
           enterKeyHint="next"
           data-testid="task-content-title"
           onChange={({ target }) => edit.enterTitle(target.value)}
-          onKeyDown={({ key, nativeEvent, currentTarget }) => {
-            if (key !== 'Enter' || nativeEvent.isComposing) return;
-            nativeEvent.preventDefault();
-            currentTarget.closest('section')?.querySelector('textarea')?.focus();
-          }}
         />
         {titleError && (
           <div role="alert" className={styles.titleError} data-testid="task-content-title-error">
@@ -86,7 +82,7 @@ export function ProjectContentEditSection(head: EditHeadProps) {
           onChange={({ target }) => edit.enterBody(target.value)}
         />
       </KelvoGroupSection>
-    </section>
+    </form>
   );
 }
 

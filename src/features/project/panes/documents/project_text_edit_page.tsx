@@ -5,6 +5,7 @@ import { useProvider } from '../../../../core/use_provider';
 import { type EditStart, isOther, keptEdits } from '../../../../data/kept_edits';
 import { PreserveSwitcher } from '../../../../motion/content_swap';
 import { usePage, usePopGuard } from '../../../../motion/pages/page_context';
+import { limitedText } from '../../../../widgets/forms/limited_text';
 import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
 import { OtherVersion, SavedTag, TextEditFoot } from '../../../../widgets/forms/text_edit_parts';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../../widgets/glass/glass_button';
@@ -190,12 +191,7 @@ function TextField({
       autoCapitalize={monospace ? 'off' : undefined}
       spellCheck={!monospace}
       data-testid="pte-input"
-      onChange={({ target, nativeEvent }) => {
-        // A word that is still being written would be torn apart.
-        const isComposing = (nativeEvent as InputEvent).isComposing;
-        onChange(isComposing ? target.value : firstUnits(target.value, maxLength));
-      }}
-      onCompositionEnd={({ currentTarget }) => onChange(firstUnits(currentTarget.value, maxLength))}
+      {...limitedText((text) => firstUnits(text, maxLength), onChange)}
     />
   );
 }

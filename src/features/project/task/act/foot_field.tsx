@@ -1,8 +1,10 @@
 import type { ReactNode, Ref } from 'react';
+import { firstCharacters } from '../../../../core/first_characters';
 import type { ValueNotifier } from '../../../../core/notifier';
 import { useValue } from '../../../../core/use_value';
 import { useBusyGrace } from '../../../../motion/busy_grace';
 import { Pressable } from '../../../../motion/pressable';
+import { limitedText } from '../../../../widgets/forms/limited_text';
 import { ProjectSendFace } from '../../needs_me/project_answer_face';
 import styles from './task_foot.module.css';
 
@@ -12,7 +14,7 @@ export function FootField({
   text,
   label,
   hint,
-  maxLength,
+  maxLength = Number.POSITIVE_INFINITY,
   locked = false,
   onEnter,
   onFocus,
@@ -24,6 +26,7 @@ export function FootField({
   text: ValueNotifier<string>;
   label: string;
   hint: string;
+  /** In characters as people count them. */
   maxLength?: number;
   /** The keyboard stays, but the text cannot be changed. */
   locked?: boolean;
@@ -42,15 +45,17 @@ export function FootField({
         rows={1}
         value={useValue(text)}
         placeholder={hint}
-        maxLength={maxLength}
         enterKeyHint={onEnter && 'send'}
         aria-label={label}
         aria-readonly={locked || undefined}
         data-locked={locked || undefined}
         data-testid={testId}
-        onChange={({ target }) => {
-          if (!locked) text.value = target.value;
-        }}
+        {...limitedText(
+          (typed) => firstCharacters(typed, maxLength),
+          (typed) => {
+            if (!locked) text.value = typed;
+          },
+        )}
         onFocus={onFocus}
         onBlur={onBlur}
         onKeyDown={(event) => {

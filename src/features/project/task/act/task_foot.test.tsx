@@ -59,8 +59,18 @@ async function openFoot(fields: object) {
     override(DataProviders.restClient, {} as never),
     override(DataProviders.myAgents, new MyAgents()),
   ]);
-  const { screen } = await showOverlayApp(<ProjectTaskFoot controller={controller} />, container);
-  return { screen, show, replyTaskInputWith, field: screen.getByRole('textbox') };
+  const { screen, metrics } = await showOverlayApp(
+    <ProjectTaskFoot controller={controller} />,
+    container,
+  );
+  return {
+    screen,
+    metrics,
+    controller,
+    show,
+    replyTaskInputWith,
+    field: screen.getByRole('textbox'),
+  };
 }
 
 test('the member can answer in place of the coordinator, until that question is over', async () => {
@@ -102,4 +112,26 @@ test('an answer cannot be changed while it is on its way, and is still there if 
   await expect.element(screen.getByText(/^没能提交回答：/)).toBeVisible();
   await expect.element(field).toHaveValue('蓝');
   await expect.element(field).toHaveFocus();
+});
+
+test('however many answers a question offers, it can be read above them, and the field be reached below', async () => {
+  const options = Array.from({ length: 9 }, (_, index) => ({ label: `${index}`.repeat(100) }));
+  const { screen, metrics, controller, field } = await openFoot({
+    inputStage: 'human',
+    inputOptions: { options },
+  });
+  await expect.element(field).toBeVisible();
+  const footHeight = () => controller.foot.current?.clientHeight;
+  for (const [height, keyboard] of [
+    [844, 0],
+    [568, 0],
+    [390, 0],
+    [390, 200],
+  ] as const) {
+    metrics.value = { ...metrics.value, height, keyboard };
+    await expect.poll(footHeight).toBeLessThan(height - 120);
+  }
+  metrics.value = { ...metrics.value, keyboard: 0 };
+  await screen.getByRole('radio').last().click();
+  await expect.element(screen.getByRole('radio').last()).toBeChecked();
 });
