@@ -46,7 +46,11 @@ test('a picture on another website is asked for only when the member taps it', a
   const chat = world.channels.get('ch_product');
   if (!chat) throw new Error('the world has no group');
   const address = 'http://other.test/a.png?what=secret';
-  post(world, chat, world.user('usr_shen'), { text: `看图：![架构图](${address})` });
+  const dot = 'R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==';
+  const body = Buffer.from(dot, 'base64');
+  const own = world.files.add({ body, mime: 'image/gif', name: 'dot.gif' });
+  const text = `看图：![架构图](${address}) ![自己的](${app.server.url}${own})`;
+  post(world, chat, world.user('usr_shen'), { text });
   const page = await app.open();
   const asked: string[] = [];
   await page.context().route('http://other.test/**', (route) => {
@@ -55,7 +59,9 @@ test('a picture on another website is asked for only when the member taps it', a
   });
   await page.locator('[data-row="ch_product"]').tap();
   const picture = page.getByRole('link', { name: '架构图（other.test）' });
-  await picture.waitFor();
+  await expect
+    .poll(() => page.getByAltText('自己的').evaluate((own: HTMLImageElement) => own.naturalWidth))
+    .toBeGreaterThan(0);
   expect(asked).toEqual([]);
   await picture.tap();
   await expect.poll(() => asked).toEqual([address]);

@@ -1,5 +1,8 @@
 import { createContext, useContext, useState } from 'react';
+import { useProvider } from '../../core/use_provider';
 import { defaultApiServer } from '../../data/api/api_server';
+import * as DataProviders from '../../data/data_providers';
+import { useImageSrc } from '../../data/media/use_attachment';
 import { inOrder } from './in_order';
 import styles from './inline_content.module.css';
 import type { KelvoMarkdownMention } from './kelvo_markdown_mention';
@@ -51,15 +54,23 @@ function InlineElement({ node }: { node: MarkdownElement }) {
   }
 }
 
-/** What cannot be shown stands there as its description. */
 function Picture({ address, alt }: { address: string; alt: string }) {
   const source = outsideAddress(address);
-  const [failed, setFailed] = useState<string>();
-  if (!source?.startsWith('http') || failed === source) return alt;
+  if (!source?.startsWith('http')) return alt;
   const { origin, host } = new URL(source);
-  if (origin !== new URL(defaultApiServer()).origin) {
-    return <ForeignPicture address={source} host={host} alt={alt} />;
-  }
+  const isOwn = origin === new URL(defaultApiServer()).origin;
+  return isOwn ? (
+    <OwnPicture address={source} alt={alt} />
+  ) : (
+    <ForeignPicture address={source} host={host} alt={alt} />
+  );
+}
+
+/** A picture of the app's own server; what cannot be shown stands there as its description. */
+function OwnPicture({ address, alt }: { address: string; alt: string }) {
+  const source = useImageSrc(useProvider(DataProviders.attachmentCache), address);
+  const [failed, setFailed] = useState<string>();
+  if (!source || failed === source) return alt;
   return (
     <img
       className={styles.picture}
@@ -67,7 +78,6 @@ function Picture({ address, alt }: { address: string; alt: string }) {
       alt={alt}
       loading="lazy"
       decoding="async"
-      referrerPolicy="no-referrer"
       onError={() => setFailed(source)}
     />
   );

@@ -2,6 +2,9 @@ import { StrictMode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import '../theme.css';
+import { override, ProviderContainer } from '../../core/providers';
+import { ContainerContext } from '../../core/use_provider';
+import * as DataProviders from '../../data/data_providers';
 import { MotionReduceScope } from '../../motion/motion_scope';
 import { KelvoMarkdownMention } from './kelvo_markdown_mention';
 import { KelvoMarkdownView } from './kelvo_markdown_view';
@@ -33,16 +36,25 @@ test('a link opens outside the app, and only where it may', async () => {
   for (const link of links) expect([link.target, link.rel]).toEqual(['_blank', 'noopener']);
 });
 
+function renderWithPictures(text: string) {
+  const container = new ProviderContainer([override(DataProviders.authBootstrap, undefined)]);
+  return render(
+    <ContainerContext value={container}>
+      <KelvoMarkdownView messageId="m" text={text} />
+    </ContainerContext>,
+  );
+}
+
 test('a picture that does not come is told in words', async () => {
   const text = `见 ![架构图](${location.origin}/none.png)`;
-  const screen = await render(<KelvoMarkdownView messageId="m" text={text} />);
+  const screen = await renderWithPictures(text);
   await expect.element(screen.getByText('见 架构图')).toBeVisible();
 });
 
 test('only pictures of the own server load by themselves', async () => {
   const other = 'https://other.example/a.png?what=secret';
   const text = `![图](${location.origin}/a.png) ![表](${other}) ![](${other}) [![标](${other})](https://b.example)`;
-  const { container } = await render(<KelvoMarkdownView messageId="m" text={text} />);
+  const { container } = await renderWithPictures(text);
   expect([...container.querySelectorAll('img')].map(({ alt }) => alt)).toEqual(['图']);
   const links = [...container.querySelectorAll('a')];
   expect(links.map(({ textContent, href }) => [textContent, href])).toEqual([
