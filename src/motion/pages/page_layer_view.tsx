@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { afterFrame } from '../../core/after_frame';
 import { ValueNotifier } from '../../core/notifier';
 import { MotionMuteScope, useMotionReduce } from '../motion_scope';
@@ -14,6 +14,7 @@ import type { PageEntry } from './page_stack';
 import styles from './page_stack_view.module.css';
 import { usePanelPlacement } from './panel_placement';
 import { UnderShiftContext } from './under_shift';
+import { useUncovered } from './use_uncovered';
 
 /** One page of a stack, or its root view, which has no entry. */
 export function PageLayerView({
@@ -98,23 +99,6 @@ export function PageLayerView({
       {!route?.barrier && <div ref={dim} className={styles.dim} />}
     </section>
   );
-}
-
-/** What has changed while nobody saw it is just there when the page is seen again. */
-function useUncovered(layer: RefObject<HTMLElement | null>, covered: boolean): void {
-  const wasCovered = useRef(covered);
-  useLayoutEffect(() => {
-    const isBack = wasCovered.current && !covered;
-    wasCovered.current = covered;
-    if (!isBack) return;
-    for (const animation of layer.current?.getAnimations({ subtree: true }) ?? []) {
-      // One that follows the scrolling of a list has no end of its own.
-      if (animation.timeline !== document.timeline) continue;
-      const isStyled = animation instanceof CSSTransition || animation instanceof CSSAnimation;
-      const isEndless = animation.effect?.getTiming().iterations === Number.POSITIVE_INFINITY;
-      if (isStyled && !isEndless) animation.finish();
-    }
-  }, [layer, covered]);
 }
 
 function pageClass(route: MotionRoute<unknown> | undefined): string | undefined {

@@ -1,6 +1,7 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { Pressable } from '../../../../motion/pressable';
 import styles from './clamp_text.module.css';
+import { useIsLong } from './use_is_long';
 
 /** Lines that show of a long text. */
 const shortLines = 3;
@@ -13,7 +14,7 @@ export function ProjectTaskClampText({ text, clamp }: { text: string; clamp: boo
 function Clamped({ text }: { text: string }) {
   const element = useRef<HTMLParagraphElement>(null);
   const [isExpanded, setIsExpanded] = useState(false);
-  const isLong = useIsLong(element, text);
+  const isLong = useIsLong(element, text, shortLines);
   return (
     <>
       <p ref={element} className={styles.text} data-clamped={!isExpanded || undefined}>
@@ -31,22 +32,4 @@ function Clamped({ text }: { text: string }) {
       )}
     </>
   );
-}
-
-function useIsLong(element: { readonly current: HTMLElement | null }, text: string): boolean {
-  const [isLong, setIsLong] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text may be longer in a box of the same size
-  useLayoutEffect(() => {
-    const { current } = element;
-    if (!current) return;
-    const measure = () => {
-      const lineHeight = Number.parseFloat(getComputedStyle(current).lineHeight);
-      setIsLong(current.scrollHeight > (shortLines + 0.5) * lineHeight);
-    };
-    measure();
-    const observer = new ResizeObserver(measure);
-    observer.observe(current);
-    return () => observer.disconnect();
-  }, [element, text]);
-  return isLong;
 }
