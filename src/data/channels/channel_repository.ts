@@ -72,6 +72,7 @@ export class ChannelRepository {
   /** How recent each chat was when the member read it here. */
   readonly #readMarks = new Map<string, number>();
   readonly #drafts = new Map<string, string>();
+  readonly #leftGroups = new Set<string>();
 
   constructor(currentMemberId: () => string | undefined) {
     this.#currentMemberId = currentMemberId;
@@ -91,6 +92,11 @@ export class ChannelRepository {
 
   channelOf(channelId: string): ChannelSummary | undefined {
     return this.#rows.get(channelId);
+  }
+
+  /** The member has left the group, or was removed from it. */
+  hasLeft(channelId: string): boolean {
+    return this.#leftGroups.has(channelId);
   }
 
   openDecisionsOf(channelId: string): number {
@@ -228,6 +234,7 @@ export class ChannelRepository {
 
   applyChannelUpsert({ channel }: ClientChannelUpsertEnvelope): void {
     if (!channel.id) return;
+    this.#leftGroups.delete(channel.id);
     const upserted = (old?: ListedChannel) =>
       this.#asKnownHere(old ? keepProject(keepCounts(channel, old), old) : channel, old?.turn ?? 0);
     this.late.note(channel.id, upserted);
@@ -259,6 +266,7 @@ export class ChannelRepository {
     const { channelId, action, userIds, memberCount } = event;
     const me = this.#currentMemberId();
     if ((action === 'removed' || action === 'left') && me && userIds.includes(me)) {
+      this.#leftGroups.add(channelId);
       this.removeChannelLocal(channelId);
     } else if (action !== 'dissolved') {
       this.#update(channelId, (row) =>
@@ -402,6 +410,7 @@ export class ChannelRepository {
     this.#mentioned.clear();
     this.#readMarks.clear();
     this.#drafts.clear();
+    this.#leftGroups.clear();
     this.#notify();
   }
 

@@ -4,7 +4,11 @@ import { ChannelMemberLite } from '../../../protocol/channel_member';
 import { GuideAgentLite } from '../../../protocol/guide_agent';
 import type { Message } from '../../../protocol/message';
 import { AgentModelView } from '../../../protocol/model';
-import { ClientMsgRecalledEnvelope } from '../../../protocol/server_envelopes';
+import {
+  ClientChannelMemberUpdatedEnvelope,
+  ClientChannelUpsertEnvelope,
+  ClientMsgRecalledEnvelope,
+} from '../../../protocol/server_envelopes';
 import { UserCard } from '../../../protocol/user_card';
 import { TestChat } from '../testing/test_chat';
 import type { ChatMessageVm } from './chat_item_vms';
@@ -243,6 +247,19 @@ test('a chat that is closed for good says why', async () => {
   await settled();
   expect(noticeText(chat.notice.value)).toBe('该群聊已解散，仅可查看历史消息');
   expect(chat.blockedText.value).toBe('该群聊已解散，无法发送消息');
+});
+
+test('who is removed from a group can read it, and write again once they are back', async () => {
+  const chat = world.open();
+  const row = world.channels.channelOf('c');
+  const event = { channelId: 'c', action: 'removed', userIds: ['me'] };
+  world.channels.applyMemberUpdated(ClientChannelMemberUpdatedEnvelope.fromJson(event));
+  await settled();
+  expect(noticeText(chat.notice.value)).toBe('你已不在该群聊，仅可查看历史消息');
+  expect(chat.blockedText.value).toBe('你已不在该群聊，无法发送消息');
+  world.channels.applyChannelUpsert(ClientChannelUpsertEnvelope.fromJson({ channel: row }));
+  await settled();
+  expect(chat.blockedText.value).toBeUndefined();
 });
 
 test('the switch names the device and the session', async () => {

@@ -97,7 +97,14 @@ export interface ChatHeaderVm {
 }
 
 type ChatNoticeKind =
-  'none' | 'peerDeactivated' | 'dissolved' | 'peerDisabled' | 'hostUnplaced' | 'hostOffline';
+  | 'none'
+  | 'peerDeactivated'
+  | 'dissolved'
+  /** The member is no longer in the group. */
+  | 'left'
+  | 'peerDisabled'
+  | 'hostUnplaced'
+  | 'hostOffline';
 
 /** Why the chat can't be written to, or why nobody will answer soon. `noticeText` words it. */
 export interface ChatNoticeVm {

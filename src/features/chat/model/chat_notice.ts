@@ -14,6 +14,8 @@ export function noticeText({ kind, hostName }: ChatNoticeVm): string {
       return '该 Agent 已被注销，仅可查看历史消息';
     case 'dissolved':
       return '该群聊已解散，仅可查看历史消息';
+    case 'left':
+      return '你已不在该群聊，仅可查看历史消息';
     case 'peerDisabled':
       return '该 Agent 已停用，仅可查看历史消息';
     case 'hostUnplaced':
@@ -26,6 +28,7 @@ export function noticeText({ kind, hostName }: ChatNoticeVm): string {
 /** Why nothing can be sent; undefined where the chat can be written to. */
 export function blockedTextOf({ kind }: ChatNoticeVm): string | undefined {
   if (kind === 'dissolved') return '该群聊已解散，无法发送消息';
+  if (kind === 'left') return '你已不在该群聊，无法发送消息';
   return kind === 'peerDeactivated' ? '该 Agent 已被注销，无法发送消息' : undefined;
 }
 
@@ -41,8 +44,8 @@ export class ChatNotices {
   }
 
   noticeOf(row: ChannelSummary | undefined): ChatNoticeVm {
-    if (!row) return noNotice;
-    const { myAgents } = this.#sources.setup;
+    const { channels, channelId, myAgents } = this.#sources.setup;
+    if (!row) return channels.hasLeft(channelId) ? { kind: 'left', hostName: '' } : noNotice;
     const closed = closedKindOf(row);
     const agentId = closed ? undefined : this.#agentPeerOf(row);
     const state = agentId && this.#stateOf(agentId);

@@ -61,6 +61,8 @@ const modelFacts = [
 export class ChatDetailController {
   /** Undefined once the chat is no longer the member's. */
   readonly vm = new ValueNotifier<ChatDetailVm | undefined>(undefined, sameValue);
+  /** The member has left the group, or was removed from it. */
+  readonly hasLeft = new ValueNotifier(false);
   /** The creator first. */
   readonly members = new ValueNotifier(noMembers, sameValue);
   readonly dmHead = new ValueNotifier<ChatDmHeadVm | undefined>(undefined, sameValue);
@@ -136,7 +138,8 @@ export class ChatDetailController {
     this.#disposed = true;
     for (const end of this.#subscriptions) end();
     if (this.memberPages) this.#setup.members.closeSettings(this.#setup.chat.channelId);
-    for (const notifier of [this.vm, this.members, this.dmHead, this.modelVm]) notifier.dispose();
+    const { vm, hasLeft, members, dmHead, modelVm } = this;
+    for (const notifier of [vm, hasLeft, members, dmHead, modelVm]) notifier.dispose();
   }
 
   get #row(): ChannelSummary | undefined {
@@ -154,6 +157,7 @@ export class ChatDetailController {
 
   #rebuild(): void {
     const row = this.#row;
+    this.hasLeft.value = this.#setup.channels.hasLeft(this.#setup.chat.channelId);
     if (!row) {
       // The rest stays: the page leaves the screen as it was.
       this.vm.value = undefined;

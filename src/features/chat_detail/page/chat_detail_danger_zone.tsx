@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
@@ -34,6 +34,8 @@ export function ChatDetailDangerZone({
   client,
   channelId,
   memberId,
+  busy,
+  onBusy,
   onLeft,
 }: {
   danger: ChatDetailDanger;
@@ -41,13 +43,14 @@ export function ChatDetailDangerZone({
   client: Pick<KelvoRestClient, 'leaveChannel' | 'dissolveChannel'>;
   channelId: string;
   memberId: string | undefined;
+  busy: boolean;
+  onBusy: (busy: boolean) => void;
   onLeft: () => void;
 }) {
   const overlays = useOverlays();
   const reports = useReports();
   const isShown = useIsShown();
   const isRunning = useRef(false);
-  const [busy, setBusy] = useState(false);
   if (danger === 'none') return null;
   const { row, done, failed, ...question } = words[danger];
 
@@ -56,7 +59,7 @@ export function ChatDetailDangerZone({
     const isSure = await overlays.confirmDanger(question);
     if (!isSure || !isShown() || isRunning.current) return;
     isRunning.current = true;
-    setBusy(true);
+    onBusy(true);
     try {
       if (danger === 'leave') await client.leaveChannel(channelId, memberId);
       else await client.dissolveChannel(channelId, memberId);
@@ -66,7 +69,7 @@ export function ChatDetailDangerZone({
       reports.failed(FailText.wordsOf(error) ?? failed);
     }
     isRunning.current = false;
-    if (isShown()) setBusy(false);
+    if (isShown()) onBusy(false);
   };
   return (
     <KelvoGroupSection>

@@ -16,10 +16,12 @@ export function ChatDetailPage({ chat, onClose, ...actions }: ChatDetailProps) {
   const controller = useDetail(chat);
   const now = useValue(controller.vm);
   const head = useValue(controller.dmHead);
+  const hasLeft = useValue(controller.hasLeft);
+  const [leaving, setLeaving] = useState(false);
   const [last, setLast] = useState(now);
   if (now && now !== last) setLast(now);
-  // A chat that is gone leaves the screen as it was.
-  const vm = now ?? last;
+  // A page that goes with its chat stays as it was. It is empty when the member is out of the group otherwise.
+  const vm = now ?? (hasLeft && !leaving ? undefined : last);
   const close = onClose && (
     <KelvoGlassButton label="关闭" icon={<KelvoLineIcon kind="x" size={20} />} onClick={onClose} />
   );
@@ -30,7 +32,14 @@ export function ChatDetailPage({ chat, onClose, ...actions }: ChatDetailProps) {
           {vm.isDm ? (
             <DirectChatDetail {...actions} chat={chat} controller={controller} vm={vm} />
           ) : (
-            <GroupDetail {...actions} chat={chat} controller={controller} vm={vm} />
+            <GroupDetail
+              {...actions}
+              chat={chat}
+              controller={controller}
+              vm={vm}
+              leaving={leaving}
+              onLeaving={setLeaving}
+            />
           )}
         </div>
       )}

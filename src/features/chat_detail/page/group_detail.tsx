@@ -27,7 +27,22 @@ export interface DetailBodyProps extends Omit<ChatDetailProps, 'onClose'> {
   readonly vm: ChatDetailVm;
 }
 
-export function GroupDetail({ chat, controller, vm, onSearch, onReset, onLeft }: DetailBodyProps) {
+interface GroupDetailProps extends DetailBodyProps {
+  /** The member is leaving the group from here, or dissolving it. */
+  readonly leaving: boolean;
+  readonly onLeaving: (leaving: boolean) => void;
+}
+
+export function GroupDetail({
+  chat,
+  controller,
+  vm,
+  leaving,
+  onLeaving,
+  onSearch,
+  onReset,
+  onLeft,
+}: GroupDetailProps) {
   const { channelId, memberId } = chat;
   const { name, announcement, memberCount, notice, isCreator } = vm;
   const members = useValue(controller.members);
@@ -103,6 +118,8 @@ export function GroupDetail({ chat, controller, vm, onSearch, onReset, onLeft }:
         client={client}
         channelId={channelId}
         memberId={memberId}
+        busy={leaving}
+        onBusy={onLeaving}
         onLeft={onLeft}
       />
     </>
