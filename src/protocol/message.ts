@@ -16,7 +16,8 @@ import { asText } from '../core/wire_json';
 export const MessageReplyTo = record({
   id: text(),
   senderName: text(),
-  preview: text(),
+  /** The text in short, or the name of the file. */
+  preview: reads((preview) => asFileName(preview) ?? ''),
   msgType: text('text'),
   /** The question, when the reply answers a decision. */
   decisionAsk: reads((value) => {
