@@ -40,7 +40,12 @@ export function ProjectDetailHead({
         {name === undefined ? (
           <Bar className={styles.noTile} />
         ) : (
-          <ProjectTile projectId={controller.projectId} name={name} size="large" />
+          <ProjectTile
+            projectId={controller.projectId}
+            name={name}
+            size="large"
+            data-testid="project-head-tile"
+          />
         )}
         <div className={styles.texts}>
           <h2 ref={heading} className={styles.title}>

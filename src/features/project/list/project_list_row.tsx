@@ -50,6 +50,7 @@ export function ProjectListRow({
                 size={18}
                 value={counts.done / counts.total}
                 className={styles.ring}
+                data-testid="project-row-ring"
               />
               {counts.done}/{counts.total}
             </ArriveFade>

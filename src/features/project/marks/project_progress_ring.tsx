@@ -7,10 +7,12 @@ export function ProjectProgressRing({
   size,
   value,
   className = '',
+  'data-testid': testId,
 }: {
   size: keyof typeof strokes;
   value: number;
   className?: string;
+  'data-testid'?: string;
 }) {
   const middle = size / 2;
   const circle = {
@@ -26,6 +28,7 @@ export function ProjectProgressRing({
       width={size}
       height={size}
       data-deep={size === 18 || undefined}
+      data-testid={testId}
       aria-hidden="true"
     >
       <circle {...circle} className={styles.track} />

@@ -11,14 +11,22 @@ export function ProjectTile({
   projectId,
   name,
   size,
+  'data-testid': testId,
 }: {
   projectId: string;
   name: string;
   size: keyof typeof iconSizes;
+  'data-testid'?: string;
 }) {
   const background = `var(--project-hue-${djb2(projectId) % hues})`;
   return (
-    <span className={styles.tile} data-size={size} style={{ background }} aria-hidden>
+    <span
+      className={styles.tile}
+      data-size={size}
+      data-testid={testId}
+      style={{ background }}
+      aria-hidden
+    >
       {initialOf(name) || <KelvoTabIcon kind="project" size={iconSizes[size]} />}
     </span>
   );

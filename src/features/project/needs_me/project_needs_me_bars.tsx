@@ -77,6 +77,7 @@ function Host({ bar, nameOf }: { bar: NeedsMeBars.ProjectBarHost } & BarActions)
     <Frame
       icon="monitor"
       first={NeedsMeBars.hostLine(bar.deviceName, offlineMs)}
+      firstTestId="bar-host-line"
       second={<TextSwap text={note} />}
     />
   );
@@ -100,6 +101,7 @@ function Stuck({ bar, nameOf, onOpen }: { bar: NeedsMeBars.ProjectBarStuck } & B
             {NeedsMeBars.stuckTail(stuckMs)}
           </>
         }
+        firstTestId={`bar-stuck-line:${taskId}`}
         second={title}
         trailing={<Chevron />}
       />
@@ -129,6 +131,7 @@ function ManyStuck({
             {bar.count} 张<em>卡住了</em>
           </>
         }
+        firstTestId="bar-stuck-many-line"
         second={NeedsMeBars.stuckManyLine(names, stuckMs)}
         trailing={<Chevron />}
       />
@@ -152,7 +155,7 @@ function Wrap({ bar, myId, nameOf, nudgeOf }: { bar: NeedsMeBars.ProjectBarWrap 
         </>
       }
       second={
-        <span className={styles.waited}>
+        <span className={styles.waited} data-testid={`bar-wrap-waited:${bar.missionId}`}>
           {ProjectFlowText.waited(waitedMs)}
           {note && ' · '}
           {note && <TextSwap text={note} className={styles.note} />}
@@ -177,12 +180,14 @@ function Wrap({ bar, myId, nameOf, nudgeOf }: { bar: NeedsMeBars.ProjectBarWrap 
 function Frame({
   icon,
   first,
+  firstTestId,
   second,
   trailing,
 }: {
   icon: KelvoLineIconKind;
   /** An `<em>` in it is an alarm, a `<strong>` a warning. */
   first: ReactNode;
+  firstTestId?: string;
   second: ReactNode;
   trailing?: ReactNode;
 }) {
@@ -192,7 +197,9 @@ function Frame({
         <KelvoLineIcon kind={icon} size={20} />
       </span>
       <span className={styles.texts}>
-        <span className={styles.first}>{first}</span>
+        <span className={styles.first} data-testid={firstTestId}>
+          {first}
+        </span>
         <span className={styles.second}>{second}</span>
       </span>
       {trailing}
