@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import type { RunningServer } from '../server/start_server';
 import { post } from '../server/world/posting';
+import { sampleAnswer } from '../src/widgets/markdown/sample_answer';
 import { type BenchApp, openWithoutApp, withBenchApp } from './support/bench_app';
 import { compare, costOf } from './support/main_thread';
 
@@ -19,11 +20,15 @@ const pieceCount = 150;
 const pieceRate = 30;
 
 await withBenchApp(async (bench) => {
-  for (const count of [500, 2000]) await compareHistory(bench, count);
+  for (const count of [500, 2000]) await compareHistory(bench, count, `${count} messages`);
   await compareAnswer(bench);
+  const { group, agent } = agentInGroup(bench.server);
+  const text = sampleAnswer.repeat(20).slice(0, 13_500);
+  post(bench.server.world, group, agent, { text });
+  await compareHistory(bench, 500, 'a long answer');
 });
 
-async function compareHistory(bench: BenchApp, count: number): Promise<void> {
+async function compareHistory(bench: BenchApp, count: number, name: string): Promise<void> {
   const { server } = bench;
   const data = server.world.channels.get(groupId)?.messages.slice(-count);
   server.faults.answer(`GET /api/channels/${groupId}/messages`, { ok: true, data });
@@ -48,7 +53,7 @@ async function compareHistory(bench: BenchApp, count: number): Promise<void> {
   const plainReopening = await costOf(plain, await tapThatShows(plain, opened));
   await show(plain, all);
   const plainScrolling = await costOf(plain, () => scrollUp(plain, count));
-  compare(`opening with ${count} messages`, opening, plainOpening);
+  compare(`opening with ${name}`, opening, plainOpening);
   compare('opening it again', reopening, plainReopening);
   compare('scrolling up through them', scrolling, plainScrolling);
   await app.context().close();
@@ -74,20 +79,24 @@ async function compareAnswer(bench: BenchApp): Promise<void> {
 
 /** An agent writes to the group, piece by piece; `onPiece` gets the key of the message's row. */
 async function writeAnswer(
-  { world }: RunningServer,
+  server: RunningServer,
   onPiece: (rowKey: string) => Promise<void>,
 ): Promise<void> {
-  const group = world.channel(groupId, 'usr_demo');
-  const agentId = [...group.members.keys()].find((id) => world.agents.has(id)) ?? 'usr_demo';
-  const { id: messageId, orderSeq } = post(world, group, world.user(agentId), {
-    status: 'streaming',
-  });
+  const { world } = server;
+  const { group, agent } = agentInGroup(server);
+  const { id: messageId, orderSeq } = post(world, group, agent, { status: 'streaming' });
   for (let seq = 1; seq <= pieceCount; seq++) {
     const text = seq % 10 === 0 ? '。\n\n- **要点**：' : '先看现在的情况，再说';
     const patch = { channelId: groupId, messageId, orderSeq, seq, text, done: seq === pieceCount };
     world.push(group.members.keys(), 'msg.patch', patch);
     await onPiece(`msg-${messageId}`);
   }
+}
+
+function agentInGroup({ world }: RunningServer) {
+  const group = world.channel(groupId, 'usr_demo');
+  const agentId = [...group.members.keys()].find((id) => world.agents.has(id)) ?? 'usr_demo';
+  return { group, agent: world.user(agentId) };
 }
 
 function atPace(): Promise<void> {

@@ -11,6 +11,7 @@ import { MarkdownBlock } from './markdown_block';
 import { MarkdownDocument, type MarkdownKind } from './markdown_document';
 import type { MarkdownElement } from './markdown_node';
 import { StreamingContext } from './table/markdown_table';
+import { EarlierPart, useTextParts } from './text_parts';
 
 interface KelvoMarkdownViewProps {
   /** Whose text it is: a message's id, or a key of the document's own. */
@@ -54,9 +55,10 @@ function MarkdownText({
   });
   useLayoutEffect(() => reveal(), []);
 
+  const { earlier, end } = useTextParts(text, streaming || kind !== 'answer');
   const [source] = useState(() => new MarkdownDocument(TimeStampUtil.nowMs));
   const mentions = mention?.pattern;
-  const blocks = source.update({ text, streaming, kind, mentions });
+  const blocks = source.update({ text: end, streaming, kind, mentions });
   const last = blocks.at(-1);
   const isInLine = last !== undefined && endsWithText(last);
   const gap = trailGap && (
@@ -70,6 +72,9 @@ function MarkdownText({
     <MentionContext value={mention}>
       <StreamingContext value={streaming}>
         <div ref={root} className={`${body.body} ${styles.markdown}`}>
+          {inOrder(earlier, (part) => (
+            <EarlierPart part={part} />
+          ))}
           {inOrder(blocks, (node) =>
             node === last ? (
               <MarkdownBlock node={node} cursor={isInLine && cursor} gap={gap} />

@@ -82,6 +82,6 @@ function isSame(a: MarkdownSource, b: MarkdownSource | undefined): boolean {
   return (Object.keys(a) as (keyof MarkdownSource)[]).every((name) => a[name] === b?.[name]);
 }
 
-function parseRepaired(text: string, options: ParseOptions = {}, repair = true) {
+export function parseRepaired(text: string, options: ParseOptions = {}, repair = true) {
   return parse(repair ? MarkdownTableRepair.apply(text) : text, options);
 }

@@ -1,4 +1,4 @@
-import { startTransition, useLayoutEffect, useRef, useState } from 'react';
+import { useBuiltNear } from '../../../motion/list/use_built_near';
 import type { ChatViewController } from '../model/chat_view_controller';
 import styles from './list_block.module.css';
 import { ListRow } from './list_row';
@@ -21,30 +21,16 @@ export function ListBlock({
   /** The rows must be there, wherever the list stands. */
   needed: boolean;
 }) {
-  const element = useRef<HTMLDivElement>(null);
-  const [built, setBuilt] = useState(needed);
-  if (needed && !built) setBuilt(true);
-  useLayoutEffect(() => {
-    const place = element.current;
-    if (built || !place) return;
-    const onChange = (event: Event) => {
-      if ((event as ContentVisibilityAutoStateChangeEvent).skipped) return;
-      if (isOnScreen(place)) setBuilt(true);
-      // In slices between the frames, so that scrolling stays smooth.
-      else startTransition(() => setBuilt(true));
-    };
-    place.addEventListener('contentvisibilityautostatechange', onChange);
-    return () => place.removeEventListener('contentvisibilityautostatechange', onChange);
-  }, [built]);
+  const { place, built } = useBuiltNear(needed);
   const height = block.keys.length * usualHeight;
   // The browser takes a block that it has not laid out for one at the top of the list, and would hold on to it.
-  const place = { height, overflowAnchor: 'none' } as const;
+  const unbuilt = { height, overflowAnchor: 'none' } as const;
   return (
     <div
-      ref={element}
+      ref={place}
       className={styles.block}
       data-needed={needed || undefined}
-      style={built ? { containIntrinsicHeight: `auto ${height}px` } : place}
+      style={built ? { containIntrinsicHeight: `auto ${height}px` } : unbuilt}
     >
       {built &&
         block.keys.map((key) => (
@@ -52,10 +38,4 @@ export function ListBlock({
         ))}
     </div>
   );
-}
-
-/** Rather than just near. */
-function isOnScreen(element: HTMLElement): boolean {
-  const { top, bottom } = element.getBoundingClientRect();
-  return bottom > 0 && top < document.documentElement.clientHeight;
 }

@@ -67,7 +67,13 @@ export function leastHeightOf(chat: ChatViewController, rowKey: string): number 
   if (attachmentKindOf(vm.message)) return vm.folded ? 48 : 56;
   if (vm.message.msgType !== 'text') return 34;
   const name = chat.isDm || vm.senderKind === 'me' ? 0 : 19;
-  return (vm.folded ? 49 : 57) + name;
+  return (vm.folded ? 49 : 57) + name + leastRestOf(vm.message.text);
+}
+
+/** What a long text takes besides its first line. Long lines may be code or an address, and take no more than others. */
+function leastRestOf(text: string): number {
+  if (text.length < 1000) return 0;
+  return text.split('\n').reduce((height, line) => height + Math.min(line.length, 100) / 6, -21);
 }
 
 /** The time of the next message, after a pause. The day before it is less in the way. */

@@ -213,3 +213,45 @@ test('agents that begin at once come into sight one after another', async () => 
   });
   expect(delays).toEqual([0, 40, 80]);
 });
+
+test('of a long answer, what is near the screen is built, and what is read stays in its place', async () => {
+  const paragraphs = Array.from(
+    { length: 150 },
+    (_, n) => `第${n}段。${'说来话长。'.repeat(n % 30)}`,
+  );
+  const answer = { senderType: 'agent', text: paragraphs.join('\n\n') };
+  const { scroll, list, topOf } = await showChat([...messages(1, 40), message('long', 50, answer)]);
+  const builtOnes = () => [...list.querySelectorAll('[data-key="msg-long"] p')];
+  expect(builtOnes().at(-1)?.textContent).toMatch(/^第149段/);
+  expect(builtOnes().length).toBeLessThan(75);
+
+  const { top } = list.getBoundingClientRect();
+  // Also where the gap between two is at the edge of the list.
+  const firstSeen = () => builtOnes().find((one) => one.getBoundingClientRect().bottom > top + 8);
+  while (topOf('msg-long') < top - 400) {
+    scroll.offset += 400;
+    await expect.poll(() => firstSeen()?.getBoundingClientRect().top).toBeLessThan(top + 17);
+    const read = firstSeen() as Element;
+    const before = read.getBoundingClientRect().top;
+    await frame();
+    await frame();
+    expect(Math.abs(read.getBoundingClientRect().top - before)).toBeLessThan(1);
+  }
+  await expect.poll(() => builtOnes().length).toBe(150);
+});
+
+test('a long answer that is looked up shows its beginning', async () => {
+  const answer = { senderType: 'agent', text: `先说结论。\n\n${'说来话长。\n\n'.repeat(400)}` };
+  const { scroll, list, topOf } = await showChat([
+    ...messages(1, 40),
+    message('long', 50, answer),
+    ...messages(60, 62),
+  ]);
+  const paragraphs = () => list.querySelectorAll('[data-key="msg-long"] p');
+  await expect.poll(() => paragraphs().length).toBeGreaterThan(0);
+  scroll.showRow(scroll.rowOf('msg-long') as HTMLElement);
+  const top = topOf('msg-long');
+  await expect.poll(() => paragraphs()[0]?.textContent).toBe('先说结论。');
+  expect(topOf('msg-long')).toBe(top);
+  expect(paragraphs().length).toBeLessThan(300);
+});

@@ -10,6 +10,7 @@ import { afterFrame } from '../../../core/after_frame';
 import { useValue } from '../../../core/use_value';
 import { loadAtEdge, watchEdge } from '../../../motion/list/list_edges';
 import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
+import { TextRoomContext } from '../../../widgets/markdown/text_parts';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import type { ChatViewController } from '../model/chat_view_controller';
@@ -44,7 +45,8 @@ export function MessageList({
   const list = useRef<HTMLDivElement>(null);
   const top = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
-  const { pad, height } = useOverlayFrame();
+  const { pad, width, height } = useOverlayFrame();
+  const [textRoom] = useState({ width: width * 0.75, height: height + scroll.startOffset });
   const [moved, setMoved] = useState(false);
   useEffect(() => scroll.onceMoved(() => startTransition(() => setMoved(true))), [scroll]);
   const inWindow = useValue(chat.inWindow);
@@ -125,9 +127,11 @@ export function MessageList({
         <div ref={top} className={styles.edge} />
         {topKey && <TopRow chat={chat} atEnd={topKey === 'top-end'} />}
         {restRows > 0 && <div style={{ height: restRows * usualHeight }} />}
-        {shown.map(({ block, needed }) => (
-          <ListBlock key={block.id} block={block} chat={chat} shift={shift} needed={needed} />
-        ))}
+        <TextRoomContext value={textRoom}>
+          {shown.map(({ block, needed }) => (
+            <ListBlock key={block.id} block={block} chat={chat} shift={shift} needed={needed} />
+          ))}
+        </TextRoomContext>
         <div ref={end} />
       </div>
     </div>
