@@ -5,7 +5,12 @@ import { stripMarkdown } from './strip_markdown';
 
 test.each([
   ['# 标题\n**重点** 见 [文档](https://a.b/c)', '标题 重点 见 文档'],
-  ['**没有结尾 `a` __b__', '**没有结尾 a b'],
+  ['**没有结尾 `a` __b__', '没有结尾 a b'],
+  ['先看 **正在写的', '先看 正在写的'],
+  ['**重点** 见`a` 和 `b', '重点 见a 和 b'],
+  ['见 [文档](https://a.b/', '见 文档'],
+  ['见 [1](还没写完', '见 [1](还没写完'],
+  ['f(**kwargs)', 'f(**kwargs)'],
   ['[x] 和 [y](z) 与 [[w](v) [', '[x] 和 y 与 [w ['],
   ['一\n\n\n## 二', '一 二'],
 ])('%j in one plain line', (text, plain) => expect(stripMarkdown(text)).toBe(plain));

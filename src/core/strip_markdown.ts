@@ -1,9 +1,13 @@
+/** A text that was cut, or is still being written, may lack the end of its last mark: "**正在写的". */
+const halfMark = /(^|[\s\u2e80-\uffef])(?:\*\*|`)(?=[^\s*`])([^*`]*)\*?$/;
+
 /** The text of a message in one plain line: for previews, quotes and search hits. */
 export function stripMarkdown(text: string): string {
   const plain = text
     .replace(/\*\*([^*]*)\*\*/g, '$1')
     .replace(/__([^_]*)__/g, '$1')
     .replace(/`([^`]*)`/g, '$1')
+    .replace(halfMark, '$1$2')
     .replace(/^#{1,6}\s+/gm, '');
   return linksAsText(plain).replace(/\n+/g, ' ');
 }
@@ -20,8 +24,10 @@ function linksAsText(text: string): string {
     from = close + 1;
     if (text[from] !== '(') continue;
     const end = text.indexOf(')', from);
-    if (end < 0) break;
+    // Without its end, the rest may be a cut address.
+    if (end < 0 && (close === open + 1 || !/^\([!-~]*$/.test(text.slice(from)))) break;
     result += text.slice(written, open) + text.slice(open + 1, close);
+    if (end < 0) return result;
     from = end + 1;
     written = from;
   }

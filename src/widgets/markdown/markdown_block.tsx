@@ -111,6 +111,8 @@ const Item = memo(function Item({
 
 function Blocks({ nodes, gap }: { nodes: readonly MarkdownNode[]; gap?: ReactNode }) {
   const last = nodes.length - 1;
+  // An item may be empty.
+  if (last < 0) return gap;
   return inOrder(nodes, (node, index) =>
     typeof node === 'string' ? (
       node

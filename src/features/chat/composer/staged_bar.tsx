@@ -5,6 +5,7 @@ import { useMotionReduce } from '../../../motion/motion_scope';
 import { Pressable } from '../../../motion/pressable';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import * as ChatFileKind from '../media/chat_file_kind';
 import type { StagedImage } from './composer_state';
 import styles from './staged_bar.module.css';
 
@@ -99,9 +100,19 @@ function Preview({ file, name, mime, w, h }: StagedImage['image']) {
     };
   }, [file, name, w, h, decodes]);
   if (decodes) return <canvas ref={canvas} className={styles.preview} />;
+  if (file.size > largestImage) {
+    return (
+      <span
+        className={`${styles.preview} ${styles.file}`}
+        style={{ background: ChatFileKind.tileColorOf(mime, name) }}
+      >
+        {ChatFileKind.tileLabelOf(mime, name)}
+      </span>
+    );
+  }
   return (
     <span className={styles.preview}>
-      <ChatIcon kind={file.size <= largestImage ? 'image' : 'doc'} size={22} />
+      <ChatIcon kind="image" size={22} />
     </span>
   );
 }

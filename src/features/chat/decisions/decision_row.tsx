@@ -91,9 +91,11 @@ function Prepared({ item }: { item: DecisionSheetItem }) {
         >
           <KelvoLineIcon kind="check" size={14} strokeWidth={2.4} />
           <b>已答</b>
-          {option && <span className={styles.part}>{option}</span>}
-          {option && own && <span>·</span>}
-          {own && <span className={styles.part}>{own}</span>}
+          <span className={styles.parts}>
+            {option && <span className={styles.part}>{option}</span>}
+            {option && own && <span>·</span>}
+            {own && <span className={styles.part}>{own}</span>}
+          </span>
         </div>
       )}
       {errorShort && (
