@@ -16,6 +16,8 @@ export interface OverlayFrame {
   readonly width: number;
   readonly height: number;
   readonly keyboard: number;
+  /** As above the keyboard of a phone on its side: there is only room for what the member writes. */
+  readonly tight: boolean;
   /** What system bars and cut-outs cover; `top` is at least 8. */
   readonly left: number;
   readonly top: number;
@@ -47,6 +49,7 @@ export function overlayFrameOf(metrics: WindowMetrics, tabBarDocked = false): Ov
     width,
     height,
     keyboard,
+    tight: height - keyboard < 240,
     left,
     top: DuoLayout.topPaddingOf(metrics),
     right,

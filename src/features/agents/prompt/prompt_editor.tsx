@@ -12,7 +12,7 @@ const maxLength = 16000;
 
 /** The prompt as it is written, between the top bar and the keyboard. */
 export function PromptEditor({ controller }: { controller: AgentPromptController }) {
-  const { bottom, keyboard } = useOverlayFrame();
+  const { bottom, keyboard, tight } = useOverlayFrame();
   const agent = useValue(controller.agent);
   const text = useValue(controller.text);
   const dirty = useValue(controller.dirty);
@@ -22,7 +22,7 @@ export function PromptEditor({ controller }: { controller: AgentPromptController
   if (!agent) return null;
   return (
     <div className={styles.editor} style={{ bottom: keyboard > 0 ? keyboard : bottom }}>
-      <AgentPageHead agentId={agent.id} agent={agent} line="角色设定" />
+      {!tight && <AgentPageHead agentId={agent.id} agent={agent} line="角色设定" />}
       {other !== undefined && save === 'idle' && (
         <OtherVersion isSaved={!isOther(other, agent.prompt)} onSwap={() => controller.swap()} />
       )}

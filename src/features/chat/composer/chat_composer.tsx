@@ -1,4 +1,11 @@
-import { type ReactNode, type Ref, useEffect, useImperativeHandle, useState } from 'react';
+import {
+  type CSSProperties,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useState,
+} from 'react';
 import { stripMarkdown } from '../../../core/strip_markdown';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
@@ -48,10 +55,13 @@ export function ChatComposer({
   useImperativeHandle(ref, () => composer, [composer]);
   const blocked = useValue(chat.blockedText);
   const notice = useValue(chat.notice);
+  const quoteHeight = useValue(useChatPage().replyTarget) ? 32 : 0;
+  const imagesHeight = useValue(composer.staged).length > 0 ? 74 : 0;
   return (
     // A tap beside the text must not take the focus from it: the keyboard would go.
     <form
       className={styles.composer}
+      style={{ '--above-field': `${quoteHeight + imagesHeight}px` } as CSSProperties}
       onMouseDown={(event) => {
         if (!(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
       }}

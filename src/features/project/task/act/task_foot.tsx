@@ -26,9 +26,6 @@ import { TaskReplyBox } from './task_reply_box';
 import { TaskSummaryBox } from './task_summary_box';
 import { useTaskActions } from './use_task_actions';
 
-/** Above the keyboard of a phone on its side there is only room for what the member writes. */
-const tight = 240;
-
 /** Stays at the lower edge of the page: answers, notes, the summary. */
 export function ProjectTaskFoot({ controller }: TaskPartProps) {
   const task = useValue(controller.snapshot)?.task;
@@ -38,7 +35,7 @@ export function ProjectTaskFoot({ controller }: TaskPartProps) {
   useFollowedTask(controller, draft);
   // Here it outlives the boxes, which go with what they did.
   const actions = useTaskActions(controller);
-  const { height, bottom, keyboard } = useOverlayFrame();
+  const { height, bottom, keyboard, tight } = useOverlayFrame();
   const covered = Math.max(bottom, keyboard);
   const free = height - covered;
   const { memberId } = controller;
@@ -49,7 +46,7 @@ export function ProjectTaskFoot({ controller }: TaskPartProps) {
       ref={controller.foot}
       className={styles.foot}
       style={{ '--free': `${free}px` } as CSSProperties}
-      data-tight={free < tight || undefined}
+      data-tight={tight || undefined}
     >
       <ExitHold value={kind && { task, kind }} shape="drop">
         {(shown) => (
