@@ -16,7 +16,24 @@ test.each([
   ['pad', true, 600, 500, 'T4', false],
   ['pad', false, 600, 500, 'T3', true],
 ] as const)('%s, mark %s, %i × %i: %s', (formFactor, showMark, width, height, id, hasMark) => {
-  const layout = PinLayout.resolve({ formFactor, showMark, width, height });
+  const layout = PinLayout.resolve({
+    formFactor,
+    showMark,
+    width,
+    height,
+    textScale: 1,
+  });
   expect(layout.id).toBe(id);
   expect(layout.hasMark).toBe(hasMark);
+});
+
+test.each([
+  // The mark takes 56 and a gap of 24 at the usual size, 40 and 16 from 1.3 on.
+  [1.29, 662 + 0.29 * 65, 'T0', 56],
+  [1.3, 662 + 0.3 * 65 - 24, 'T0', 40],
+  [1.3, 662 + 0.3 * 65 - 25, 'T1', 40],
+  [2, 518 + 65, 'T3', 40],
+])('text %f times as large in a height of %f: %s, mark %i', (textScale, height, id, markSize) => {
+  const room = { formFactor: 'phone', showMark: true, width: 390, height } as const;
+  expect(PinLayout.resolve({ ...room, textScale })).toMatchObject({ id, markSize });
 });

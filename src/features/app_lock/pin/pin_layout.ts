@@ -22,9 +22,10 @@ export interface AppLockPinLayout {
   readonly isTiny: boolean;
 }
 
-const titleHeight = 25;
-/** Two lines. */
-const messageHeight = 40;
+/** At the usual text size: the title, and the two lines of a message. */
+const textHeight = 25 + 40;
+/** From this text size on, a large mark makes way. */
+const bigText = 1.3;
 const forgotHeight = 44;
 const dotSize = 13;
 const twoColumnWidth = 604;
@@ -53,39 +54,49 @@ interface Room {
   /** Between the insets. */
   readonly height: number;
   readonly width: number;
+  /** How large the member has set the system's text. The digits keep their size. */
+  readonly textScale: number;
 }
 
 /** The largest arrangement that fits. */
 export function resolve(room: Room): AppLockPinLayout {
   const onPad = room.formFactor === 'pad';
+  const firstOf = (layouts: readonly AppLockPinLayout[]) =>
+    layouts.map((layout) => withRoomForText(layout, room)).find((layout) => fits(layout, room));
   return (
-    (onPad ? [p0, p1, t1, t2] : [t0, t1, t2]).find((layout) => fits(layout, room)) ??
+    firstOf(onPad ? [p0, p1, t1, t2] : [t0, t1, t2]) ??
     (onPad ? twoColumn(room) : undefined) ??
-    [t3, t4, t5].find((layout) => fits(layout, room)) ??
+    firstOf([t3, t4, t5]) ??
     twoColumn(room) ??
     t7
   );
 }
 
+function withRoomForText(layout: AppLockPinLayout, { textScale }: Room): AppLockPinLayout {
+  if (textScale < bigText || !layout.hasMark || layout.markSize <= 40) return layout;
+  return { ...layout, markSize: 40, markGap: 16 };
+}
+
 /** The height of a single column. */
-function contentHeight(layout: AppLockPinLayout, showMark: boolean): number {
+function contentHeight(layout: AppLockPinLayout, { showMark, textScale }: Room): number {
   const { markSize, markGap, titleGap, dotsGap, messageGap, rowHeight, keypadGap } = layout;
   const mark = showMark && layout.hasMark ? markSize + markGap : 0;
-  const texts = titleHeight + titleGap + dotSize + dotsGap + messageHeight + messageGap;
+  const texts = textHeight * textScale + titleGap + dotSize + dotsGap + messageGap;
   return mark + texts + 4 * rowHeight + keypadGap + forgotHeight;
 }
 
-function fits(layout: AppLockPinLayout, { showMark, height, width }: Room): boolean {
+function fits(layout: AppLockPinLayout, room: Room): boolean {
   // The discs stand clear of their cells' edges. In the sheet of a phone 320 wide, the keypad takes all there is.
-  return width >= Math.round(3 * layout.keyWidth) && contentHeight(layout, showMark) <= height;
+  const isWide = room.width >= Math.round(3 * layout.keyWidth);
+  return isWide && contentHeight(layout, room) <= room.height;
 }
 
-function twoColumn({ showMark, height, width }: Room): AppLockPinLayout | undefined {
+function twoColumn({ showMark, height, width, textScale }: Room): AppLockPinLayout | undefined {
   const keys = [usual, small, least].find(({ rowHeight }) => 4 * rowHeight <= height);
   if (width < twoColumnWidth || !keys) return undefined;
   const gaps = { markGap: 12, titleGap: 16, dotsGap: 8, messageGap: 0, keypadGap: 8 };
   const { markGap, titleGap, dotsGap, keypadGap } = gaps;
-  const texts = titleHeight + titleGap + dotSize + dotsGap + messageHeight + keypadGap;
+  const texts = textHeight * textScale + titleGap + dotSize + dotsGap + keypadGap;
   const hasMark = showMark && height >= 40 + markGap + texts + forgotHeight;
   return { id: 'T6', hasMark, markSize: 40, ...gaps, ...keys, isTwoColumn: true, isTiny: false };
 }

@@ -14,6 +14,7 @@ import { useElementMotion } from '../../../motion/element_motion';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { Pressable } from '../../../motion/pressable';
 import { useChanges } from '../../../motion/use_changes';
+import { useTextScale } from '../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import type { AppLockText } from '../app_lock_text';
 import { PinDots } from './pin_dots';
@@ -72,6 +73,7 @@ export function AppLockPinPanel({
   const panel = useRef<HTMLDivElement>(null);
   const size = useSize(panel);
   const { pad } = useOverlayFrame();
+  const textScale = useTextScale();
   const layout =
     size &&
     PinLayout.resolve({
@@ -79,6 +81,7 @@ export function AppLockPinPanel({
       showMark: mark !== undefined,
       height: size.height - topInset - bottomInset,
       width: size.width,
+      textScale,
     });
   const forgot = (
     <div className={styles.forgot} inert={closed}>

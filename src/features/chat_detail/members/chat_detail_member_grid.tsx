@@ -12,14 +12,14 @@ import { type GridChange, gridChange, noChange } from './grid_change';
 
 const mostShown = 10;
 const columns = 5;
-/** From one row to the next. */
-const pitch = 88;
+/** From the top to that of the row with this number. */
+const topOf = (row: number) => `calc(${row} * (72px + 16px * var(--text-scale)))`;
 
 /** How much room it takes for a group of so many. */
-export function gridHeightOf(count: number): number {
+export function gridHeightOf(count: number): string {
   const rows = Math.ceil(Math.min(Math.max(count, 1), mostShown) / columns);
   const viewAll = count > mostShown ? 52 : 0;
-  return rows * pitch + 16 + viewAll;
+  return `calc(${topOf(rows)} + ${16 + viewAll}px)`;
 }
 
 /** The first members of a group; whoever comes, goes or changes places does so before the member's eyes. */
@@ -127,7 +127,7 @@ function Cell({
     if (from === undefined || reduce) return undefined;
     const x = (from % columns) - (index % columns);
     const y = rowOf(from) - rowOf(index);
-    return play([{ translate: `${x * 100}% ${y * pitch}px` }, { translate: '0 0' }], {
+    return play([{ translate: `${x * 100}% ${topOf(y)}` }, { translate: '0 0' }], {
       duration: MotionTokens.base,
       easing: MotionTokens.quint.css,
     });
@@ -177,7 +177,7 @@ function LeavingCell({
       waiting = false;
     };
   }, []);
-  const style = { left: `${(from % columns) * (100 / columns)}%`, top: rowOf(from) * pitch };
+  const style = { left: `${(from % columns) * (100 / columns)}%`, top: topOf(rowOf(from)) };
   return (
     <div ref={element} className={`${styles.cell} ${styles.leaving}`} style={style} inert>
       {children}

@@ -65,10 +65,10 @@ export function ProjectNeedsMeCard({
           <b className={styles.name}>{name}</b>
           <ContentSwap
             swapKey={sent !== undefined}
-            className={styles.tick}
+            className={styles.when}
             data-testid="needs-me-tick"
           >
-            {sent ? '已回答' : <Waited since={item.since} />}
+            <span className={styles.tick}>{sent ? '已回答' : <Waited since={item.since} />}</span>
           </ContentSwap>
           <span className={styles.title}>{ProjectLiveText.shortTitle(title)}</span>
           <span className={styles.chevron}>

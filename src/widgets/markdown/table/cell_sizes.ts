@@ -1,4 +1,4 @@
-/* The measures of a cell, as in table_sheet.module.css. */
+/* The measures of a cell, as in table_sheet.module.css, where all of them grow with the text size. */
 
 /** What a cell has left and right of its text, together. */
 export const padding = 20;

@@ -83,6 +83,26 @@ test('a pinned column that is too wide breaks its words where they are joined', 
   expect(getSelection()?.toString()).toBe(paths[0]);
 });
 
+test('with text twice as large in twice the room, a table is the same, twice as large', async () => {
+  const screen = await render(<View text={wide + lines} width={350} />);
+  await frames();
+  const before = widths();
+  const { pinned, held } = (document.querySelector('[data-pinned]') as HTMLElement).dataset;
+  await screen.rerender(
+    <div style={{ '--text-scale': 2 } as React.CSSProperties}>
+      <style>{'table { font-size: 28px !important; line-height: 40px !important }'}</style>
+      <View text={wide + lines} width={700} />
+    </div>,
+  );
+  await frames();
+  const after = widths();
+  before.forEach((width, column) => {
+    expect(Math.abs((after[column] ?? 0) - 2 * width)).toBeLessThanOrEqual(2);
+  });
+  const { dataset } = document.querySelector('[data-pinned]') as HTMLElement;
+  expect(dataset).toMatchObject({ pinned, ...(held && { held }) });
+});
+
 test('a growing table that has scrolled goes on so until it is finished', async () => {
   const fits = row('a', 'b') + row('---', '---') + row('1', long);
   const screen = await render(<View text={`${wide}${lines}`} streaming />);

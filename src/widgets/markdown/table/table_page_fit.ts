@@ -53,12 +53,15 @@ export class TablePageFit {
     sheet.mark('natural', '');
     yield;
     const natural = sheet.widths();
+    // The rules know all measures at the usual text size.
+    const scale = sheet.textScale;
     const columns = wrapColumns(node).map((wraps, column) => ({
-      natural: natural[column] ?? 0,
+      natural: (natural[column] ?? 0) / scale,
       wraps,
-      unbroken: wraps ? sheet.unbrokenWidth(column) : 0,
+      unbroken: wraps ? sheet.unbrokenWidth(column) / scale : 0,
     }));
-    const { widths, fits } = PageColumns.choose(columns, room);
+    const { widths: chosen, fits } = PageColumns.choose(columns, room / scale);
+    const widths = chosen.map((width) => width * scale);
     const { byContent, byHeader } = firstColumnKind(node);
     const wish = { widths, pinTwo: byHeader || byContent, maxWidth: room, floor: heldFloor };
     const plan = fits ? PinPlan.none : yield* sheet.pinPlan(wish);

@@ -26,6 +26,11 @@ export class TableSheet {
     else dataset[name] = value;
   }
 
+  /** How much larger than usual the member has set the text. */
+  get textScale(): number {
+    return Number.parseFloat(getComputedStyle(this.#table).lineHeight) / CellSizes.lineHeight;
+  }
+
   get width(): number {
     return widthOf(this.#table);
   }
@@ -36,8 +41,9 @@ export class TableSheet {
 
   /** How wide the cells of a column are that never break. */
   unbrokenWidth(column: number): number {
+    const padding = CellSizes.padding * this.textScale;
     const widths = this.#cells(column).map((cell) =>
-      'wraps' in cell.dataset ? 0 : this.#textBox(cell).width + CellSizes.padding,
+      'wraps' in cell.dataset ? 0 : this.#textBox(cell).width + padding,
     );
     return Math.max(0, ...widths);
   }
@@ -47,16 +53,20 @@ export class TableSheet {
    * and begins and ends with reading.
    */
   *pinPlan(wish: PinPlan.PinWish): Generator<void, PinPlan.PinPlan> {
-    const asking = PinPlan.decide(wish);
+    // The rules know all measures at the usual text size.
+    const scale = this.textScale;
+    const widths = wish.widths.map((width) => width / scale);
+    const asking = PinPlan.decide({ ...wish, widths, maxWidth: wish.maxWidth / scale });
     let next = asking.next();
     while (!next.done) {
-      const hold = this.holding(next.value);
+      const hold = this.holding(grown(next.value, scale));
       yield;
       hold();
       yield;
       next = asking.next(this.#linesIn(next.value.column));
     }
-    return next.value;
+    const { held, ...plan } = grown(next.value, scale);
+    return held ? { ...plan, held: grown(held, scale) } : plan;
   }
 
   /** Reads what has to be known for it; what it returns gives one column this width, and all others their own. */
@@ -121,19 +131,21 @@ export class TableSheet {
 
   #linesIn(column: number): number {
     const heights = this.#cells(column).map((cell) => this.#textBox(cell).height);
-    return Math.max(0, ...heights.map((height) => Math.round(height / CellSizes.lineHeight)));
+    const lineHeight = CellSizes.lineHeight * this.textScale;
+    return Math.max(0, ...heights.map((height) => Math.round(height / lineHeight)));
   }
 
   /** What it returns lets the words of a column break between their parts where they are too wide for it. */
   #breakingWords(column: number, width: number): () => void {
     const scale = this.#scale;
+    const padding = CellSizes.padding * this.textScale;
     const words = this.#cells(column)
       .flatMap((cell) => [...cell.querySelectorAll<HTMLElement>('[data-word]')])
       .map((word) => {
         // One that is broken already is as wide as its pieces.
         const lines = [...word.getClientRects()];
         const whole = lines.reduce((sum, line) => sum + line.width / scale, 0);
-        return { word, isTooWide: whole > width - CellSizes.padding };
+        return { word, isTooWide: whole > width - padding };
       });
     return () => {
       for (const { word, isTooWide } of words) {
@@ -153,6 +165,10 @@ export class TableSheet {
   get #scale(): number {
     return this.#table.getBoundingClientRect().width / this.#table.offsetWidth || 1;
   }
+}
+
+function grown<T extends { readonly width: number }>(sized: T, scale: number): T {
+  return { ...sized, width: sized.width * scale };
 }
 
 /** Exact, and without the transforms around the element. */

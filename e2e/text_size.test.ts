@@ -1,0 +1,55 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+/** Sets the system's text size, as the member would in its settings. */
+async function setTextSize(page: Page, scale: number): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setEmulatedOSTextScale', { scale });
+}
+
+test('with text twice as large, a member signs in, writes, answers a question and creates a task', async () => {
+  const { world } = app.server;
+  const page = await app.open({ account: false, reducedMotion: true });
+  await page.setViewportSize({ width: 360, height: 780 });
+  await setTextSize(page, 2);
+  await page.getByLabel('账号', { exact: true }).fill('demo');
+  await page.getByLabel('密码', { exact: true }).fill('demo1234');
+  await page.getByRole('button', { name: '登录', exact: true }).tap();
+
+  const chat = world.channels.get('ch_usr_demo_agent_aqi');
+  const row = page.locator(`[data-row="${chat?.id}"]`);
+  await row.waitFor();
+  const rows = await page.locator('[data-row]').all();
+  const boxes = await Promise.all(rows.slice(0, 3).map((row) => row.boundingBox()));
+  // Two lines of 22 and 20 with 2 between them, and each row begins where the last one ends.
+  expect(boxes.map((box) => box?.height)).toEqual([116, 116, 116]);
+  expect((boxes[1]?.y ?? 0) - (boxes[0]?.y ?? 0)).toBe(116);
+
+  await row.tap();
+  await page.getByRole('textbox', { name: '发消息' }).fill('我看完再定');
+  await page.getByRole('button', { name: '发送', exact: true }).tap();
+  await expect.poll(() => chat?.messages.some(({ text }) => text === '我看完再定')).toBe(true);
+
+  await page.getByRole('button', { name: '2 件等你定，点开处理' }).tap();
+  await page.getByRole('radio', { name: '2.5，多留一周测试' }).tap();
+  await page.getByRole('button', { name: '发送', exact: true }).last().tap();
+  await expect
+    .poll(() => chat?.messages.some(({ text }) => text === '2.5，多留一周测试'))
+    .toBe(true);
+  await page.getByTestId('decision-close').tap();
+  await page.getByRole('button', { name: '返回' }).tap();
+
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page
+    .getByTestId(/^project-row-/)
+    .first()
+    .tap();
+  await page.getByTestId('project-nav-new-task').tap();
+  await page.getByTestId('task-create-title').fill('整理九月数据');
+  await page.getByTestId('task-create-submit').tap();
+  await page.getByText('已创建任务').waitFor();
+  expect([...world.tasks.values()].some(({ title }) => title === '整理九月数据')).toBe(true);
+});
