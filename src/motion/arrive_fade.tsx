@@ -10,6 +10,7 @@ interface FadeProps {
   /** Fades in again whenever this changes. */
   token?: unknown;
   className?: string;
+  'data-testid'?: string;
   children: ReactNode;
 }
 
@@ -30,7 +31,7 @@ export function ArriveFade({
   );
 }
 
-function Fade({ arrive = true, token, className, children }: FadeProps) {
+function Fade({ arrive = true, token, children, ...rest }: FadeProps) {
   const element = useRef<HTMLDivElement>(null);
   const { muted, play } = useElementMotion(element);
   const changes = useChanges(token);
@@ -43,7 +44,7 @@ function Fade({ arrive = true, token, className, children }: FadeProps) {
   }, [changes]);
 
   return (
-    <div ref={element} className={className}>
+    <div {...rest} ref={element}>
       {children}
     </div>
   );

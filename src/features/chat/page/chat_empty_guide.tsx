@@ -38,7 +38,7 @@ export function ChatEmptyGuide({
   const projectName = useRead(chat.headerSwitch, () => chat.sessionProjectName);
   if (!agentId || !name) return null;
   return (
-    <ArriveFade className={styles.guide}>
+    <ArriveFade className={styles.guide} data-testid="flow-empty">
       <PersonAvatar
         person={{ id: agentId, name, avatar, isAgent: true }}
         size={64}

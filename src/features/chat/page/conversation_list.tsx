@@ -72,11 +72,17 @@ function NoMessages({
   return (
     <div className={styles.empty}>
       {isLoading && (
-        <ArriveFade grace onGrace={onWait}>
+        <ArriveFade grace onGrace={onWait} data-testid="flow-boot">
           <KelvoSpinLoader size={20} />
         </ArriveFade>
       )}
-      {hasFailed && <HistoryStatus failed onRetry={() => void chat.history.ensureHistory()} />}
+      {hasFailed && (
+        <HistoryStatus
+          failed
+          onRetry={() => void chat.history.ensureHistory()}
+          data-testid="flow-failed"
+        />
+      )}
     </div>
   );
 }

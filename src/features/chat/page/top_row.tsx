@@ -12,14 +12,27 @@ export function TopRow({ chat, atEnd }: { chat: ChatViewController; atEnd: boole
   const older = useValue(chat.history.olderState);
   const [wasAtEnd] = useState(atEnd);
   if (atEnd) return <SessionStart chat={chat} arrive={!wasAtEnd} />;
+  const failed = older === 'failed';
   return (
-    <HistoryStatus failed={older === 'failed'} onRetry={() => void chat.history.retryOlder()} />
+    <HistoryStatus
+      failed={failed}
+      onRetry={() => void chat.history.retryOlder()}
+      data-testid={failed ? 'older-failed' : 'older-loading'}
+    />
   );
 }
 
-export function HistoryStatus({ failed, onRetry }: { failed: boolean; onRetry: () => void }) {
+export function HistoryStatus({
+  failed,
+  onRetry,
+  'data-testid': testId,
+}: {
+  failed: boolean;
+  onRetry: () => void;
+  'data-testid': string;
+}) {
   return (
-    <div className={styles.status} role="status">
+    <div className={styles.status} role="status" data-testid={testId}>
       {failed ? (
         <ArriveFade className={styles.line}>
           <span className={styles.alert}>
