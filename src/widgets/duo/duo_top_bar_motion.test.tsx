@@ -13,6 +13,8 @@ const region = new ValueNotifier<DuoTopBarRegion | undefined>(undefined);
 const mute = new ValueNotifier(false);
 const beside = { bottom: 80, maxRight: 390 };
 const corner = { bottom: 80, maxRight: 300 };
+/** Where the bar stands when the system keeps nothing free above it. */
+const usualTop = 8;
 
 beforeEach(() => {
   region.value = undefined;
@@ -54,7 +56,7 @@ test('a bar fades out where it is before it shows in its lifted place', async ()
   region.value = beside;
   await expect.poll(() => pane.getAnimations().length).toBe(1);
   standAt(pane, 60);
-  expect([top(), opacity() < 1, getComputedStyle(bar).opacity]).toEqual([0, true, '1']);
+  expect([top(), opacity() < 1, getComputedStyle(bar).opacity]).toEqual([usualTop, true, '1']);
   playOut();
   await expect.poll(top).toBe(24);
   standAt(pane, 0);
@@ -69,7 +71,7 @@ test('a bar that need not rise after all comes back', async () => {
   await expect.poll(() => pane.getAnimations().length).toBe(1);
   region.value = undefined;
   await expect.poll(opacity).toBe(1);
-  expect(top()).toBe(0);
+  expect(top()).toBe(usualTop);
 });
 
 test('beside the corner, the inset moves on from where it is', async () => {
@@ -96,6 +98,6 @@ test('unseen, and when the device is turned, it is in its place at once', async 
   mute.value = false;
   metrics.value = { ...metrics.value, width: 844, height: 390 };
   region.value = undefined;
-  await expect.poll(top).toBe(0);
+  await expect.poll(top).toBe(usualTop);
   expect(pane.getAnimations()).toEqual([]);
 });
