@@ -11,7 +11,7 @@ import { MarkdownBlock } from './markdown_block';
 import { MarkdownDocument, type MarkdownKind } from './markdown_document';
 import type { MarkdownElement } from './markdown_node';
 import { StreamingContext } from './table/markdown_table';
-import { EarlierPart, useTextParts } from './text_parts';
+import { EarlierPart, useMarking, useTextParts } from './text_parts';
 
 interface KelvoMarkdownViewProps {
   /** Whose text it is: a message's id, or a key of the document's own. */
@@ -56,6 +56,7 @@ function MarkdownText({
   useLayoutEffect(() => reveal(), []);
 
   const { earlier, end } = useTextParts(text, streaming || kind !== 'answer');
+  const { marked, onPointerDown } = useMarking();
   const [source] = useState(() => new MarkdownDocument(TimeStampUtil.nowMs));
   const mentions = mention?.pattern;
   const blocks = source.update({ text: end, streaming, kind, mentions });
@@ -71,9 +72,13 @@ function MarkdownText({
   return (
     <MentionContext value={mention}>
       <StreamingContext value={streaming}>
-        <div ref={root} className={`${body.body} ${styles.markdown}`}>
+        <div
+          ref={root}
+          className={`${body.body} ${styles.markdown}`}
+          onPointerDown={earlier.length > 0 ? onPointerDown : undefined}
+        >
           {inOrder(earlier, (part) => (
-            <EarlierPart part={part} />
+            <EarlierPart part={part} needed={marked} />
           ))}
           {inOrder(blocks, (node) =>
             node === last ? (

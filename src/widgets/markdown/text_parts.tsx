@@ -1,4 +1,4 @@
-import { createContext, useContext, useState } from 'react';
+import { createContext, type PointerEvent, startTransition, useContext, useState } from 'react';
 import { useBuiltNear } from '../../motion/list/use_built_near';
 import { inOrder } from './in_order';
 import styles from './kelvo_markdown_view.module.css';
@@ -24,6 +24,15 @@ interface TextPart {
 interface TextParts {
   readonly earlier: readonly TextPart[];
   readonly end: string;
+}
+
+/** Text that is marked with a mouse must all be there: it can be copied. */
+export function useMarking() {
+  const [marked, setMarked] = useState(false);
+  const onPointerDown = ({ pointerType }: PointerEvent) => {
+    if (pointerType === 'mouse') startTransition(() => setMarked(true));
+  };
+  return { marked, onPointerDown };
 }
 
 /** Shorter texts are built in one go. */
@@ -52,8 +61,8 @@ function cutIntoParts(text: string, room: TextSize): TextParts {
 }
 
 /** Room is kept for it until it comes near the screen. */
-export function EarlierPart({ part }: { part: TextPart }) {
-  const { place, built } = useBuiltNear(part.needed);
+export function EarlierPart({ part, needed }: { part: TextPart; needed: boolean }) {
+  const { place, built } = useBuiltNear(needed || part.needed);
   if (!built) return <div ref={place} className={styles.unbuilt} style={part.size} />;
   return inOrder(parseRepaired(part.source), (node) => <MarkdownBlock node={node} />);
 }

@@ -254,4 +254,10 @@ test('a long answer that is looked up shows its beginning', async () => {
   await expect.poll(() => paragraphs()[0]?.textContent).toBe('先说结论。');
   expect(topOf('msg-long')).toBe(top);
   expect(paragraphs().length).toBeLessThan(300);
+
+  // Marked with a mouse, it can be copied whole.
+  const mouse = { pointerType: 'mouse', bubbles: true };
+  paragraphs()[0]?.dispatchEvent(new PointerEvent('pointerdown', mouse));
+  await expect.poll(() => paragraphs().length).toBe(401);
+  expect(topOf('msg-long')).toBe(top);
 });
