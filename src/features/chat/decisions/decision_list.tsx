@@ -1,8 +1,9 @@
-import { type ReactNode, type Ref, useEffect, useEffectEvent, useRef } from 'react';
+import { type ReactNode, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { ExitOut } from '../../../motion/exit_out';
 import { ListFlip } from '../../../motion/list/list_flip';
+import { NearRows, useCameNear } from '../../../motion/list/near_rows';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { PopScale } from '../../../motion/pop_scale';
@@ -13,7 +14,7 @@ import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import styles from './decision_list.module.css';
 import { DecisionRow } from './decision_row';
-import type { DecisionSheetState } from './decision_sheet_state';
+import type { DecisionSheetItem, DecisionSheetState } from './decision_sheet_state';
 
 export function DecisionList({
   sheet,
@@ -33,29 +34,34 @@ export function DecisionList({
   if (items.length === 0 && load === 'failed') return <Failed sheet={sheet} ref={ref} />;
   if (items.length === 0 && (load === 'idle' || load === 'loading')) return <Loading ref={ref} />;
   const order = items.map(({ row }) => row.decision.id);
+  const expandedAt = order.indexOf(expandedId ?? '');
   const hasMore = elsewhere.count > 0;
   return (
     <div ref={ref} className={styles.scroller} data-testid="decision-list">
       <ArriveFade key={listId} arrive={listId > 0}>
         <ListFlip order={hasMore ? [...order, 'elsewhere'] : order}>
-          {items.map((item) => {
-            const { id } = item.row.decision;
-            return (
-              <div key={id} className={styles.item} data-row={id}>
-                <ExitOut leaving={item.leaving !== undefined} onGone={() => sheet.gone(item)}>
-                  <ArrivalGate arrival={item.isNew ? alone : undefined}>
-                    <DecisionRow
-                      sheet={sheet}
-                      item={item}
-                      expanded={id === expandedId}
-                      onLocate={onLocate}
-                      onDismiss={onDismiss}
-                    />
-                  </ArrivalGate>
-                </ExitOut>
-              </div>
-            );
-          })}
+          <NearRows>
+            {items.map((item, i) => {
+              const { id } = item.row.decision;
+              // Where the expanded one is depends on the heights of those above it.
+              const isNeeded = i <= expandedAt || item.leaving !== undefined;
+              return (
+                <Place key={id} item={item} needed={isNeeded}>
+                  <ExitOut leaving={item.leaving !== undefined} onGone={() => sheet.gone(item)}>
+                    <ArrivalGate arrival={item.isNew ? alone : undefined}>
+                      <DecisionRow
+                        sheet={sheet}
+                        item={item}
+                        expanded={id === expandedId}
+                        onLocate={onLocate}
+                        onDismiss={onDismiss}
+                      />
+                    </ArrivalGate>
+                  </ExitOut>
+                </Place>
+              );
+            })}
+          </NearRows>
           {hasMore && (
             <div key="elsewhere" data-row="elsewhere">
               <ArriveFade arrive={order.length > 0}>
@@ -66,6 +72,32 @@ export function DecisionList({
           )}
         </ListFlip>
       </ArriveFade>
+    </div>
+  );
+}
+
+/** Where a decision stands; it is made when it is needed, or comes near the screen. */
+function Place({
+  item,
+  needed,
+  children,
+}: {
+  item: DecisionSheetItem;
+  needed: boolean;
+  children: ReactNode;
+}) {
+  const place = useRef<HTMLDivElement>(null);
+  const [wasNeeded, setNeeded] = useState(needed);
+  if (needed && !wasNeeded) setNeeded(true);
+  const isMade = useCameNear(place) || wasNeeded;
+  return (
+    <div
+      ref={place}
+      className={styles.item}
+      data-row={item.row.decision.id}
+      data-empty={!isMade || undefined}
+    >
+      {isMade && children}
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import type { Listenable } from '../../../core/notifier';
 import { useRead, useValue } from '../../../core/use_value';
+import { NearRow, NearRows } from '../../../motion/list/near_rows';
 import { FaceAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
@@ -27,15 +28,19 @@ export function ChatDetailMembersPage({
   const busy = useRead(pages ?? never, () => pages?.loadingMore === true);
   return (
     <ContactsNavScaffold titleAlways title={`${count} 位成员`}>
-      {members.map((member, i) =>
-        i === 0 ? (
-          <MemberRow key={member.id} member={member} onTap={onMemberTap} />
-        ) : (
-          <KelvoGroupDivided key={member.id} inset={68}>
-            <MemberRow member={member} onTap={onMemberTap} />
-          </KelvoGroupDivided>
-        ),
-      )}
+      <NearRows>
+        {members.map((member, i) => (
+          <NearRow key={member.id} className={styles.place}>
+            {i === 0 ? (
+              <MemberRow member={member} onTap={onMemberTap} />
+            ) : (
+              <KelvoGroupDivided inset={68}>
+                <MemberRow member={member} onTap={onMemberTap} />
+              </KelvoGroupDivided>
+            )}
+          </NearRow>
+        ))}
+      </NearRows>
       {pages && hasMore && (
         <ProjectLaneMore
           label="展开更多成员"

@@ -4,6 +4,7 @@ import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { OrgWalkSection } from '../../../data/people/org_member_walk';
 import { TextSwap } from '../../../motion/content_swap';
+import { NearRow, NearRows } from '../../../motion/list/near_rows';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { SkeletonSwap } from '../../../motion/skeleton';
 import type { OrgNodeRow, OrgSummaryLite } from '../../../protocol/organisation';
@@ -48,9 +49,11 @@ function OrgPage({ org }: { org: OrgSummaryLite }) {
           <OrgHead org={org} />
           <OrgJoinRequests orgId={org.id} />
           <SkeletonSwap loading={!loaded} skeleton={<ContactRowSkeleton rows={8} />}>
-            {sections.map((section) => (
-              <MemberSection key={section.id ?? ''} section={section} arrivals={arrivals} />
-            ))}
+            <NearRows>
+              {sections.map((section) => (
+                <MemberSection key={section.id ?? ''} section={section} arrivals={arrivals} />
+              ))}
+            </NearRows>
           </SkeletonSwap>
           {loaded && !done && (
             <MoreTail
@@ -90,7 +93,11 @@ function MemberSection({
     <section>
       {id !== undefined && <ContactsSectionHeader title={name} count={count} />}
       {rows.map((member, i) => {
-        const row = <MemberRow key={member.id} member={member} divided={i > 0} />;
+        const row = (
+          <NearRow key={member.id} className={styles.member}>
+            <MemberRow member={member} divided={i > 0} />
+          </NearRow>
+        );
         if (!arrivals.has(member.id)) return row;
         return (
           <RowCollapse key={member.id} born>
@@ -106,15 +113,13 @@ function MemberRow({ member, divided }: { member: OrgNodeRow; divided: boolean }
   const { id, name, avatar, title, memberType } = member;
   const chats = useContactChats();
   return (
-    <div className={styles.member}>
-      <PersonRow
-        person={{ id, name, avatar, isAgent: memberType === 'agent' }}
-        subtitle={title}
-        divided={divided}
-        opening={useIsOpening(id)}
-        data-testid={`om-${id}`}
-        onClick={() => chats.openPeer(id, name)}
-      />
-    </div>
+    <PersonRow
+      person={{ id, name, avatar, isAgent: memberType === 'agent' }}
+      subtitle={title}
+      divided={divided}
+      opening={useIsOpening(id)}
+      data-testid={`om-${id}`}
+      onClick={() => chats.openPeer(id, name)}
+    />
   );
 }

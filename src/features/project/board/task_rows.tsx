@@ -1,20 +1,11 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
-import { useOwned } from '../../../core/use_owned';
+import { createContext, type ReactNode, useContext, useRef, useState } from 'react';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { keyOrderDiff } from '../../../motion/list/key_order_diff';
 import { ListFlip } from '../../../motion/list/list_flip';
+import { NearRows, useCameNear } from '../../../motion/list/near_rows';
 import { type Arrival, SettleIn } from '../../../motion/settle_in';
 import type { ProjectTabSlot } from '../detail/project_tab_slot';
 import { HeldPlace } from './held_place';
-import { NearScreen } from './near_screen';
 import styles from './task_rows.module.css';
 
 type Keys = readonly string[];
@@ -22,7 +13,6 @@ type Arrivals = ReadonlyMap<string, Arrival | 'fade'>;
 
 const nobody: Arrivals = new Map();
 const ArrivalContext = createContext(nobody);
-const NearContext = createContext<NearScreen | undefined>(undefined);
 
 /**
  * The rows of a view of tasks, each in a `TaskSlot`. They glide to new places, new ones arrive, and what the member
@@ -56,8 +46,7 @@ export function TaskRows({
 
 /** Around `TaskSlot`s that are to wait until they come near the screen. */
 export function NearSlots({ slot, children }: { slot: ProjectTabSlot; children: ReactNode }) {
-  const near = useOwned(() => new NearScreen(() => slot.scroller));
-  return <NearContext value={near}>{children}</NearContext>;
+  return <NearRows scroller={() => slot.scroller}>{children}</NearRows>;
 }
 
 /** A task that goes to another `place` is a new row there; the keys of what is not a task begin with "~". */
@@ -78,24 +67,11 @@ export function TaskSlot({
   className?: string;
   children: ReactNode;
 }) {
-  const near = useContext(NearContext);
   const arrivals = useContext(ArrivalContext);
   const [arrival, setArrival] = useState(() => arrivals.get(id));
-  const [isMade, setMade] = useState(false);
   const place = useRef<HTMLDivElement>(null);
-  const make = useEffectEvent(() => {
-    const { current: row } = place;
-    if (!row || !near || near.isNear(row)) {
-      setMade(true);
-      return;
-    }
-    return near.watch(row, () => {
-      // By now it has been there for a while.
-      setArrival(undefined);
-      setMade(true);
-    });
-  });
-  useLayoutEffect(() => make(), []);
+  // By the time that it comes near, a late one has been there for a while.
+  const isMade = useCameNear(place, () => setArrival(undefined));
   return (
     <div
       ref={place}

@@ -1,14 +1,19 @@
+import { scrollerOf } from '../scroll_follow';
+
 /** How far from the screen a row is made. */
 const reach = 1000;
+
+/** What the rows scroll in. */
+export type NearScroller = (row: HTMLElement) => HTMLElement | null | undefined;
 
 /** Tells rows of a long list when they come near the screen: until then they need no content. */
 export class NearScreen {
   readonly #rows = new Map<Element, () => void>();
-  readonly #scroller: () => HTMLElement | undefined;
+  readonly #scrollerOf: NearScroller;
   #observer: IntersectionObserver | undefined;
 
-  constructor(scroller: () => HTMLElement | undefined) {
-    this.#scroller = scroller;
+  constructor(scroller: NearScroller = scrollerOf) {
+    this.#scrollerOf = scroller;
   }
 
   isNear(row: Element): boolean {
@@ -17,9 +22,9 @@ export class NearScreen {
   }
 
   /** Calls `onNear` once, unless the returned function is called before. */
-  watch(row: Element, onNear: () => void): () => void {
+  watch(row: HTMLElement, onNear: () => void): () => void {
     this.#observer ??= new IntersectionObserver((entries) => this.#tell(entries), {
-      root: this.#scroller(),
+      root: this.#scrollerOf(row),
       rootMargin: `${reach}px 0px`,
     });
     this.#rows.set(row, onNear);
