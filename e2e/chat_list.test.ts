@@ -239,7 +239,7 @@ test('who is far down the list stands at the same conversations after a reconnec
   const groups = Array.from({ length: 90 }, (_, i) => {
     const group = new Channel(`ch_far_${i}`, 'group', `远群 ${i}`, me, 1000 * (90 - i));
     group.join(me);
-    group.join('u_demo2');
+    group.join('usr_demo2');
     world.channels.set(group.id, group);
     return group;
   });

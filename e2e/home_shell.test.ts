@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib';
-import type { Page } from 'playwright';
+import type { Page, Request } from 'playwright';
 import { expect, test } from 'vitest';
 import { listedChannels } from '../server/world/channel_summary';
 import { post } from '../server/world/posting';
@@ -159,18 +159,24 @@ test('the mark stands before anything else has been loaded, and gives way to the
 
 test('what the first screen needs of our code stays small', async () => {
   const sizes: Promise<number>[] = [];
+  const sizeOf = async (request: Request) => {
+    const response = await request.response();
+    return response ? gzipSync(await response.body()).length : 0;
+  };
+  // What comes right after the first screen begins with this. On a busy machine it can be there before the rows are.
+  let isLive = false;
   const page = await app.open({
     prepare: async (page) => {
-      page.on('response', (response) => {
-        if (!new URL(response.url()).pathname.endsWith('.js')) return;
-        sizes.push(response.body().then((script) => gzipSync(script).length));
+      page.on('request', (request) => {
+        isLive ||= request.url().includes('/live_part');
+        if (!isLive && request.url().endsWith('.js')) sizes.push(sizeOf(request));
       });
     },
   });
   await list(page).waitFor();
   const loaded = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
   expect(loaded).toBeGreaterThan(50_000);
-  expect(loaded).toBeLessThan(200_000);
+  expect(loaded).toBeLessThan(172_000);
 });
 
 test('what comes onto a page, or leaves it, does not restyle the rest', async () => {

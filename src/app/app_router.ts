@@ -1,5 +1,5 @@
 import type { ProviderContainer } from '../core/providers';
-import * as DataProviders from '../data/data_providers';
+import * as StartProviders from '../data/start_providers';
 import * as AppProviders from './app_providers';
 
 export type AppRoute = '/login' | '/home';
@@ -11,7 +11,7 @@ export function routeOf(loggedIn: boolean): AppRoute {
 
 /** Keeps the address true to the sign-in, and drops what was opened over the place that is left. */
 export function followRoute(container: ProviderContainer): void {
-  const auth = container.get(DataProviders.authStore);
+  const auth = container.get(StartProviders.authStore);
   const back = container.get(AppProviders.backHistory);
   const stack = container.get(AppProviders.pageStack);
   back.setAddress(routeOf(auth.value.loggedIn));

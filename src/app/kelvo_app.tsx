@@ -4,8 +4,8 @@ import type { ProviderContainer } from '../core/providers';
 import { ContainerContext, useProvider } from '../core/use_provider';
 import { useRead, useValue } from '../core/use_value';
 import { useZh } from '../core/use_zh';
-import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
+import * as StartProviders from '../data/start_providers';
 import { AppLockHost } from '../features/app_lock/app_lock_host';
 import * as HomeProviders from '../features/home/home_providers';
 import { HomeShell } from '../features/home/home_shell';
@@ -61,7 +61,7 @@ export function KelvoApp({
 }
 
 function AppPages() {
-  const auth = useProvider(DataProviders.authStore);
+  const auth = useProvider(StartProviders.authStore);
   const loggedIn = useRead(auth, (auth) => auth.value.loggedIn);
   useTheme();
   useBarColour(loggedIn);

@@ -1,5 +1,5 @@
 import type { ProviderContainer } from '../core/providers';
-import * as DataProviders from '../data/data_providers';
+import * as StartProviders from '../data/start_providers';
 import { chatPage, chatPane } from '../features/chat/open';
 import * as ChatListProviders from '../features/chat_list/chat_list_providers';
 import { contactsTab } from '../features/contacts/open';
@@ -24,7 +24,7 @@ export function loadAhead(container: ProviderContainer): void {
   };
   container.onDispose(() => clearTimeout(timer));
   // Before the sign-in there is no list to wait for.
-  if (!container.get(DataProviders.authStore).value.loggedIn) soon(registerServiceWorker);
+  if (!container.get(StartProviders.authStore).value.loggedIn) soon(registerServiceWorker);
   const { loaded } = container.get(ChatListProviders.controller);
   const stop = loaded.listen(() => {
     stop();

@@ -3,9 +3,8 @@ import { override, ProviderContainer } from '../core/providers';
 import { nowMs } from '../core/time_stamp_util';
 import { appLockBootstrap } from '../data/app_lock/stored_app_lock';
 import { readPersisted as readLogin } from '../data/auth/auth_repository';
-import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
-import { followSignIn } from '../data/sign_in_steps';
+import * as StartProviders from '../data/start_providers';
 import { findAppLock, followAppLockOfOtherTabs } from '../features/app_lock/load_app_lock';
 import { chatOpener } from '../features/chat/chat_opener';
 import { keptDrafts } from '../features/chat/composer/kept_drafts';
@@ -22,6 +21,7 @@ import { KelvoListTail } from '../widgets/rows/list_tail';
 import { followRoute } from './app_router';
 import { loadBootStorage } from './boot_storage_snapshot';
 import { KelvoApp } from './kelvo_app';
+import { loadLivePart } from './load_live_part';
 import { followOtherTabs } from './other_tabs';
 import { loadAhead, loginPage } from './screens';
 
@@ -38,7 +38,7 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   const density = await readDensity(storage);
   const container = new ProviderContainer([
     override(PlatformProviders.storage, storage),
-    override(DataProviders.authBootstrap, login),
+    override(StartProviders.authBootstrap, login),
     override(appLockBootstrap, lock?.record),
     override(themeBootstrap, theme),
     override(ChatListProviders.densityBootstrap, density),
@@ -52,8 +52,7 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
     accelerated: CSS.supports('backdrop-filter', 'blur(1px)'),
     now: nowMs,
   });
-  container.get(DataProviders.pushManager).init();
-  followSignIn(container);
+  container.get(StartProviders.pushManager).init();
   askForChats(container);
   // The conversation list shows drafts from before a reload.
   container.get(keptDrafts);
@@ -66,17 +65,23 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
     <KelvoApp container={container} glassQuality={glassTier.startQuality} />,
   );
   glassTier.start();
+  loadLivePart(container);
   loadAhead(container);
   return container;
 }
 
-/** Has the conversations on their way at once. The live link takes longer to open, and reads them again. */
+/**
+ * Has the conversations and the ticket for their pictures on their way at once. The live link opens later, and reads the
+ * conversations again for what came meanwhile.
+ */
 function askForChats(container: ProviderContainer): void {
-  const auth = container.get(DataProviders.authStore);
-  const chats = container.get(DataProviders.channelWindow);
+  const auth = container.get(StartProviders.authStore);
+  const chats = container.get(StartProviders.channelWindow);
   const ask = () => {
+    if (!auth.value.loggedIn) return;
     // A failure is the link's business, which tries again.
-    if (auth.value.loggedIn) chats.ensureFirst().catch(() => {});
+    chats.ensureFirst().catch(() => {});
+    container.get(StartProviders.mediaTicketManager).start();
   };
   ask();
   container.onDispose(

@@ -1,8 +1,8 @@
 import type { ProviderRef } from '../core/providers';
 import { inBackground } from '../platform/app_lifecycle';
-import * as DataProviders from './data_providers';
 import { KeptTexts } from './kept_texts';
 import * as PlatformProviders from './platform_providers';
+import * as StartProviders from './start_providers';
 
 /** Builds a keeper of the member's texts: what it has not stored goes with the tab, and a logout clears it. */
 export function keepingTexts<T extends { clearOnLogout(): Promise<void> }>(
@@ -10,7 +10,7 @@ export function keepingTexts<T extends { clearOnLogout(): Promise<void> }>(
   build: (texts: KeptTexts) => T,
   area?: string,
 ): T {
-  const auth = ref.get(DataProviders.authStore);
+  const auth = ref.get(StartProviders.authStore);
   const texts = new KeptTexts({
     storage: ref.get(PlatformProviders.storage),
     tab: sessionStorage,

@@ -11,9 +11,8 @@ export function followSignIn(container: ProviderContainer): void {
     if (authStore.value.loggedIn) startSession(container, authStore.value);
     else clearSession(container);
   };
-  // The link and what hangs on it must exist before the first screen asks.
-  container.get(DataProviders.wsConnectionManager);
-  if (authStore.value.loggedIn) apply();
+  // It may have ended before this began.
+  if (authStore.value.loggedIn || container.get(DataProviders.authBootstrap)) apply();
   container.onDispose(
     authStore.listen((now, before) => {
       if (now.loggedIn !== before.loggedIn) apply();
@@ -26,7 +25,6 @@ function startSession(
   { memberId, token }: { memberId: string; token: string },
 ): void {
   container.get(DataProviders.wsConnectionManager).start(memberId, token);
-  container.get(DataProviders.mediaTicketManager).start();
   container.get(DataProviders.pushManager).handleLoggedIn();
 }
 

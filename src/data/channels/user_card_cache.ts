@@ -46,6 +46,18 @@ export class UserCardCache {
     return this.#cards.get(id);
   }
 
+  /** The member's own name for the user, else the user's. */
+  nameOf(id: string): string | undefined {
+    const card = this.read(id);
+    return card && (card.remark || card.name);
+  }
+
+  /** Nothing while it is not known. */
+  isAgent(id: string): boolean | undefined {
+    const card = this.read(id);
+    return card && card.memberType === 'agent';
+  }
+
   /** Takes fresh cards from whoever read them, and who tells of them too. */
   writeAll(cards: readonly UserCard[]): void {
     for (const card of cards) {

@@ -101,12 +101,10 @@ describe('friend requests', () => {
     client.fetchPendingApprovalsPage.mockImplementation(async (cursor) =>
       cursor ? page(undefined, 'b', 'c') : page('next', 'a', 'b'),
     );
-    const orgApprovals = { totalPendingCount: 7, changes: badges.changes };
     friends = new FriendSocialRepository({
       client,
       currentMemberId,
       contacts,
-      orgApprovals,
       badges,
     });
   });
@@ -176,7 +174,7 @@ describe('friend requests', () => {
       expect(client.fetchPendingApprovalsPage).toHaveBeenCalledTimes(2);
       expect(contacts.refreshFriends).toHaveBeenCalledTimes(times);
       await pass(300);
-      expect(friends.contactsTabBadgeCount).toBe(9);
+      expect(badges.total).toBe(9);
     },
   );
 
@@ -286,7 +284,7 @@ describe('join requests', () => {
     await approvals.refreshOpenPending();
     expect(client.fetchJoinRequestsPage).toHaveBeenCalledTimes(3);
     await pass(300);
-    expect([approvals.pendingCountOf('o'), approvals.totalPendingCount]).toEqual([3, 7]);
+    expect([approvals.pendingCountOf('o'), badges.total]).toEqual([3, 9]);
   });
 
   test('answered bring new members only when approved; a refusal by the server is passed on', async () => {

@@ -5,6 +5,7 @@ import { FriendGroupCount, FriendsPage } from '../../protocol/friend';
 import { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
 import { OrgNodesPage, OrgSummaryLite } from '../../protocol/organisation';
 import { UserCard, UserCardsPage } from '../../protocol/user_card';
+import { UserCardCache } from '../channels/user_card_cache';
 import { type ContactsClient, ContactsRepository } from './contacts_repository';
 import * as MyAgentsLoader from './my_agents_loader';
 
@@ -18,7 +19,6 @@ const ann = UserCard.of({ id: 'ann', name: 'Ann', avatar: 'a' });
 
 function standIn() {
   return {
-    fetchUserCards: vi.fn<ContactsClient['fetchUserCards']>(async () => UserCardsPage.of({})),
     listMyOrgs: vi.fn<ContactsClient['listMyOrgs']>(async () => [
       org('o'),
       org('old', { status: 'dissolved' }),
@@ -52,6 +52,7 @@ beforeEach(() => {
   remarks = [];
   contacts = new ContactsRepository({
     client,
+    cards: new UserCardCache(async () => UserCardsPage.of({})),
     currentMemberId: () => memberId,
     knownAgents: () => knownAgents,
     onRemark: (userId, remark) => remarks.push(`${userId} ${remark}`),

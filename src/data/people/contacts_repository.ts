@@ -1,14 +1,13 @@
 import { Emitter } from '../../core/notifier';
 import type { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
 import type { OrgSummaryLite } from '../../protocol/organisation';
-import type { UserCard, UserCardsPage, UserUpdatedUser } from '../../protocol/user_card';
-import { UserCardCache } from '../channels/user_card_cache';
+import type { UserCard, UserUpdatedUser } from '../../protocol/user_card';
+import type { UserCardCache } from '../channels/user_card_cache';
 import { type FriendListClient, FriendWindow } from './friend_window';
 import type { OrgMemberWalk, OrgNodeClient } from './org_member_walk';
 import { OrgWalks } from './org_walks';
 
 export interface ContactsClient extends FriendListClient, OrgNodeClient {
-  fetchUserCards(userIds: readonly string[]): Promise<UserCardsPage>;
   listMyOrgs(): Promise<readonly OrgSummaryLite[]>;
   fetchMyAgentsPage(page?: { cursor?: string }): Promise<MyAgentsPage>;
   openDm(userId: string, targetUserId: string): Promise<string>;
@@ -18,6 +17,7 @@ export interface ContactsClient extends FriendListClient, OrgNodeClient {
 
 interface ContactsSetup {
   client: ContactsClient;
+  cards: UserCardCache;
   currentMemberId: () => string | undefined;
   /** The member's agents as they were last read for the conversation list. */
   knownAgents: () => MyAgentsPage | undefined;
@@ -58,13 +58,13 @@ export class ContactsRepository {
   /** Rises at the end of a sign-in: answers from before are dropped. */
   #signIn = 0;
 
-  constructor({ client, currentMemberId, knownAgents, onRemark }: ContactsSetup) {
+  constructor({ client, cards, currentMemberId, knownAgents, onRemark }: ContactsSetup) {
     this.#client = client;
     this.#currentMemberId = currentMemberId;
     this.#knownAgents = knownAgents;
     this.#onRemark = onRemark;
     this.#walks = new OrgWalks(client);
-    this.cards = new UserCardCache((ids) => client.fetchUserCards(ids));
+    this.cards = cards;
     this.cards.changes.listen(() => this.#publish());
     this.friendWindow = new FriendWindow({
       client,
@@ -76,19 +76,13 @@ export class ContactsRepository {
   // What a user id stands for. These are functions of their own, to be handed on as such.
 
   /** The member's own name for the user, else the user's. */
-  readonly nameOf = (userId: string): string | undefined => {
-    const card = this.cards.read(userId);
-    return card && (card.remark || card.name);
-  };
+  readonly nameOf = (userId: string): string | undefined => this.cards.nameOf(userId);
 
   readonly avatarOf = (userId: string): string | undefined =>
     this.cards.read(userId)?.avatar || undefined;
 
   /** Nothing while it is not known. */
-  readonly isAgentMember = (userId: string): boolean | undefined => {
-    const card = this.cards.read(userId);
-    return card && card.memberType === 'agent';
-  };
+  readonly isAgentMember = (userId: string): boolean | undefined => this.cards.isAgent(userId);
 
   accountOf(userId: string): string | undefined {
     return this.cards.read(userId)?.account || undefined;

@@ -1,4 +1,4 @@
-import { Emitter, type Listenable } from '../../core/notifier';
+import { Emitter } from '../../core/notifier';
 import type { PendingApprovalsPage, PendingApprovalView } from '../../protocol/friend';
 import type { ClientFriendUpdatedEnvelope } from '../../protocol/server_envelopes';
 import type { MeBadgesSource } from './me_badges_source';
@@ -18,7 +18,6 @@ interface FriendSocialSetup {
   client: FriendSocialClient;
   currentMemberId: () => string | undefined;
   contacts: { refreshFriends(): Promise<void> };
-  orgApprovals: { readonly totalPendingCount: number; readonly changes: Listenable };
   badges: MeBadgesSource;
 }
 
@@ -39,7 +38,6 @@ export class FriendSocialRepository {
   constructor(setup: FriendSocialSetup) {
     this.#setup = setup;
     setup.badges.changes.listen(() => this.changes.emit());
-    setup.orgApprovals.changes.listen(() => this.changes.emit());
   }
 
   get pending(): readonly PendingApprovalView[] {
@@ -65,10 +63,6 @@ export class FriendSocialRepository {
   /** All that wait by the server's count, listed here or not. */
   get pendingCount(): number {
     return this.#setup.badges.badges.friendPending;
-  }
-
-  get contactsTabBadgeCount(): number {
-    return this.pendingCount + this.#setup.orgApprovals.totalPendingCount;
   }
 
   /** Reads the list anew each time; fails with the server's error. */

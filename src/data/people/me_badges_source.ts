@@ -21,6 +21,12 @@ export class MeBadgesSource {
     return this.#badges;
   }
 
+  /** All that waits in the contacts tab. */
+  get total(): number {
+    const { friendPending, orgPending } = this.#badges;
+    return [...orgPending.values()].reduce((sum, count) => sum + count, friendPending);
+  }
+
   /** Reads the counts in a moment, once for all who ask until then. */
   refreshSoon(): void {
     this.#timer ??= setTimeout(() => {

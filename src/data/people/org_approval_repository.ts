@@ -121,12 +121,6 @@ export class OrgApprovalRepository {
     return this.#setup.badges.badges.orgPending.get(orgId) ?? 0;
   }
 
-  get totalPendingCount(): number {
-    let total = 0;
-    for (const count of this.#setup.badges.badges.orgPending.values()) total += count;
-    return total;
-  }
-
   /** Lets the applicant in or not; fails with the server's error. */
   async handleRequest(request: OrgJoinRequestView, approve: boolean): Promise<void> {
     const { client, currentMemberId, contacts } = this.#setup;

@@ -5,25 +5,15 @@ import type { ChannelMemberDirectory } from '../../data/channels/channel_member_
 import type { ChannelMosaicDirectory } from '../../data/channels/channel_mosaic_directory';
 import { compareForList } from '../../data/channels/channel_order';
 import type { ChannelRepository } from '../../data/channels/channel_repository';
+import type { UserCardCache } from '../../data/channels/user_card_cache';
 import type { MyAgents } from '../../data/people/my_agents';
 import type { PresenceRepository } from '../../data/people/presence_repository';
 import type { ChannelSummary } from '../../protocol/channel';
-import type { UserCard } from '../../protocol/user_card';
 import { type ChatRowVm, guideRowKey } from '../../widgets/chat_row/chat_row_vm';
 import { ChatMosaicPump } from './model/chat_mosaic_pump';
 import { ChatRowActions, type ChatRowClient } from './model/chat_row_actions';
 import type { ChatMemberProfile, ChatRowVmInputs } from './model/chat_row_inputs';
 import * as ChatRowVmBuilder from './model/chat_row_vm_builder';
-
-/** What the list asks of the member's contacts. */
-interface ChatListContacts {
-  readonly cards: {
-    readonly changes: { listen(onChange: (userIds: ReadonlySet<string>) => void): Unsubscribe };
-  };
-  peekCard(userId: string): UserCard | undefined;
-  nameOf(userId: string): string | undefined;
-  isAgentMember(userId: string): boolean | undefined;
-}
 
 interface ChatListSetup {
   channels: ChannelRepository;
@@ -32,7 +22,7 @@ interface ChatListSetup {
   client: ChatRowClient;
   myId: () => string | undefined;
   myProfile: () => ChatMemberProfile;
-  contacts?: ChatListContacts;
+  cards?: UserCardCache;
   members?: ChannelMemberDirectory;
   mosaics?: ChannelMosaicDirectory;
   /** Runs a rebuild soon; never asked for a second one before the first has run. */
@@ -87,7 +77,7 @@ export class ChatListController {
   constructor(setup: ChatListSetup) {
     this.#setup = setup;
     this.#actions = new ChatRowActions(setup);
-    const { channels, myAgents, presence, contacts, members, mosaics } = setup;
+    const { channels, myAgents, presence, cards, members, mosaics } = setup;
     const channelsChanged = (ids: Iterable<string>) => this.#mark(this.#dirtyChannels, ids);
     const membersChanged = (ids: Iterable<string>) => this.#mark(this.#dirtyMembers, ids);
     const subscriptions = [
@@ -104,7 +94,7 @@ export class ChatListController {
         channelsChanged([before, now].flatMap((chat) => chat?.channelId ?? [])),
       ),
     ];
-    if (contacts) subscriptions.push(contacts.cards.changes.listen(membersChanged));
+    if (cards) subscriptions.push(cards.changes.listen(membersChanged));
     if (members) subscriptions.push(members.changes.listen((id) => channelsChanged([id])));
     if (mosaics) {
       subscriptions.push(
@@ -167,9 +157,9 @@ export class ChatListController {
 
   /** What is known of a member of a channel, without asking the server. */
   memberProfileOf(channelId: string, userId: string): ChatMemberProfile | undefined {
-    const { myId, myProfile, contacts, members, mosaics } = this.#setup;
+    const { myId, myProfile, cards, members, mosaics } = this.#setup;
     if (userId === myId()) return myProfile();
-    const card = contacts?.peekCard(userId);
+    const card = cards?.peek(userId);
     if (card) {
       const { remark, name, avatar, memberType } = card;
       return { name: remark || name, avatar: avatar || undefined, isAgent: memberType === 'agent' };
@@ -296,7 +286,7 @@ export class ChatListController {
   }
 
   #inputs(): ChatRowVmInputs {
-    const { channels, myAgents, presence, contacts, mosaics, myId } = this.#setup;
+    const { channels, myAgents, presence, cards, mosaics, myId } = this.#setup;
     const { guides } = myAgents;
     return {
       channels: channels.channels,
@@ -308,8 +298,8 @@ export class ChatListController {
       isMentioned: (id) => channels.isMentioned(id),
       selectedId: this.selected.value?.channelId,
       draftOf: (id) => channels.draftOf(id),
-      isAgentMember: (id) => contacts?.isAgentMember(id),
-      nameOf: (id) => contacts?.nameOf(id) ?? myAgents.get(id)?.name,
+      isAgentMember: (id) => cards?.isAgent(id),
+      nameOf: (id) => cards?.nameOf(id) ?? myAgents.get(id)?.name,
       memberProfileOf: (channelId, userId) => this.memberProfileOf(channelId, userId),
       mosaicIdsOf: (id, count) => mosaics?.idsOf(id, count),
       busyHereAgentsOf: (id) => presence.busyHereAgentsOf(id),

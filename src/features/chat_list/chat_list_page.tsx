@@ -2,7 +2,7 @@ import { type CSSProperties, useEffect, useRef } from 'react';
 import { type Listenable, type ValueListenable, ValueNotifier } from '../../core/notifier';
 import { useProvider } from '../../core/use_provider';
 import { useRead, useValue } from '../../core/use_value';
-import * as DataProviders from '../../data/data_providers';
+import * as StartProviders from '../../data/start_providers';
 import { ArriveFade } from '../../motion/arrive_fade';
 import { useBusyGrace } from '../../motion/busy_grace';
 import { ScrollEdgeFade } from '../../motion/scroll_edge_fade';
@@ -11,7 +11,6 @@ import { type ChatListDensity, rowHeightOf } from '../../widgets/chat_row/chat_l
 import { useDuoTopBar } from '../../widgets/duo/duo_top_bar';
 import { DuoTopBarMotion } from '../../widgets/duo/duo_top_bar_motion';
 import { useReduceTransparency } from '../../widgets/glass/kelvo_glass';
-import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost, useTextScale } from '../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import { KelvoListTail } from '../../widgets/rows/list_tail';
@@ -24,8 +23,8 @@ import { ChatListSkeleton, NoChats } from './chat_list_placeholders';
 import * as ChatListProviders from './chat_list_providers';
 import { ChatListDensityButton } from './density/density_button';
 import { ChatListRows } from './rows/chat_list_rows';
-import { chatRowMenu } from './rows/row_menu';
 import { useRowActions } from './rows/use_row_actions';
+import { useRowMenu } from './rows/use_row_menu';
 import { usePaging, useRowViewport } from './rows/use_row_viewport';
 
 const barHeight = 44;
@@ -59,7 +58,7 @@ export function ChatListPage({
   onPickDensity,
 }: ChatListPageProps) {
   const controller = useProvider(ChatListProviders.controller);
-  const channelWindow = useProvider(DataProviders.channelWindow);
+  const channelWindow = useProvider(StartProviders.channelWindow);
   const density = padMode ? padDensity : 'full';
   const frame = useOverlayFrame();
   const landscape = !padMode && frame.compactLandscape;
@@ -83,10 +82,10 @@ export function ChatListPage({
     if (density !== 'full') controller.openSwipe.value = undefined;
   }, [controller, density]);
 
-  const cache = useProvider(DataProviders.attachmentCache);
+  const cache = useProvider(StartProviders.attachmentCache);
   const picture = (avatar: string) => <ChatAvatarImage cache={cache} avatar={avatar} />;
   const onAction = useRowActions(controller);
-  const overlays = useOverlays();
+  const onMenu = useRowMenu({ density, picture });
   const solid = useReduceTransparency();
   const { tail } = useValue(channelWindow.state);
   const docked = useTabBarDocked();
@@ -121,12 +120,7 @@ export function ChatListPage({
               }
               onOpen={({ channelId, title }) => onOpenChat(channelId, title)}
               onAction={onAction}
-              onMenu={
-                padMode
-                  ? (row, lift) =>
-                      overlays.showContextMenu(chatRowMenu(row, { lift, density, picture }))
-                  : undefined
-              }
+              onMenu={padMode ? onMenu : undefined}
             />
           </ArriveFade>
           {tail !== 'none' && (
@@ -162,7 +156,7 @@ export function ChatListPage({
 
 /** The time from the launch to here is measured once. */
 function useFirstScreen(loaded: boolean): void {
-  const pageTiming = useProvider(DataProviders.pageTiming);
+  const pageTiming = useProvider(StartProviders.pageTiming);
   useEffect(() => {
     if (loaded) pageTiming.firstScreen();
   }, [pageTiming, loaded]);

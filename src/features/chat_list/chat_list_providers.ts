@@ -1,6 +1,6 @@
 import { type Provider, provider } from '../../core/providers';
-import * as DataProviders from '../../data/data_providers';
 import * as PlatformProviders from '../../data/platform_providers';
+import * as StartProviders from '../../data/start_providers';
 import * as MotionTokens from '../../motion/motion_tokens';
 import { ChatListController } from './chat_list_controller';
 import { ChatListDensityPref, type ChatListDensityState } from './chat_list_density_pref';
@@ -8,17 +8,17 @@ import { FramePacer } from './model/frame_pacer';
 
 /** The app's one conversation list. */
 export const controller: Provider<ChatListController> = provider('chatListController', (ref) => {
-  const auth = ref.get(DataProviders.authStore);
+  const auth = ref.get(StartProviders.authStore);
   // While messages pour in, the rows have time to glide to their places before the order changes again.
   const pacer = new FramePacer(() => (controller.keys.value.length > 0 ? MotionTokens.base : 0));
   const controller: ChatListController = new ChatListController({
-    channels: ref.get(DataProviders.channelRepository),
-    myAgents: ref.get(DataProviders.myAgents),
-    presence: ref.get(DataProviders.presenceRepository),
-    client: ref.get(DataProviders.restClient),
-    contacts: ref.get(DataProviders.contactsRepository),
-    members: ref.get(DataProviders.channelMemberDirectory),
-    mosaics: ref.get(DataProviders.channelMosaicDirectory),
+    channels: ref.get(StartProviders.channelRepository),
+    myAgents: ref.get(StartProviders.myAgents),
+    presence: ref.get(StartProviders.presenceRepository),
+    client: ref.get(StartProviders.restClient),
+    cards: ref.get(StartProviders.userCards),
+    members: ref.get(StartProviders.channelMemberDirectory),
+    mosaics: ref.get(StartProviders.channelMosaicDirectory),
     myId: () => auth.value.memberId,
     myProfile: () => {
       const { name, account, avatar } = auth.value;

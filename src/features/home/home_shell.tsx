@@ -3,7 +3,7 @@ import type { DuoTopBarLayout } from '../../core/duo_top_bar_rule';
 import { ValueNotifier } from '../../core/notifier';
 import { useProvider } from '../../core/use_provider';
 import { useValue } from '../../core/use_value';
-import * as DataProviders from '../../data/data_providers';
+import * as StartProviders from '../../data/start_providers';
 import { densityMeasures } from '../../widgets/chat_row/chat_list_density';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
 import { DuoStripTabBar } from '../../widgets/duo/duo_strip_tab_bar';
@@ -105,8 +105,8 @@ export function HomeShell() {
 }
 
 function useConnectionWatch(): ConnectionWatch {
-  const { state: link } = useProvider(DataProviders.wsConnectionManager);
+  const link = useValue(useProvider(StartProviders.liveLink));
   const [watch] = useState(() => new ConnectionWatch());
-  useEffect(() => watch.follow(link), [watch, link]);
+  useEffect(() => link && watch.follow(link.state), [watch, link]);
   return watch;
 }

@@ -1,12 +1,12 @@
 import type { ValueListenable } from '../../core/notifier';
 import type { ChannelRepository } from '../../data/channels/channel_repository';
-import type { FriendSocialRepository } from '../../data/people/friend_social_repository';
+import type { MeBadgesSource } from '../../data/people/me_badges_source';
 import type { TabBarItem } from '../../widgets/tab_bar/tab_bar_item';
 import type { ProjectTabSignal } from './project_tab_signal';
 
 interface TabNews {
   readonly channels: Pick<ChannelRepository, 'changes' | 'totalUnread'>;
-  readonly friends: Pick<FriendSocialRepository, 'changes' | 'contactsTabBadgeCount'>;
+  readonly contacts: Pick<MeBadgesSource, 'changes' | 'total'>;
   readonly projects: { readonly waitingMe: ValueListenable<number> };
   readonly projectTab: ProjectTabSignal;
 }
@@ -17,7 +17,7 @@ export type HomeTab = (typeof homeTabs)[number];
 
 export function homeTabItems({
   channels,
-  friends,
+  contacts,
   projects,
   projectTab,
 }: TabNews): readonly TabBarItem[] {
@@ -29,7 +29,7 @@ export function homeTabItems({
     },
     contacts: {
       label: '通讯录',
-      badge: { changes: friends.changes, count: () => friends.contactsTabBadgeCount },
+      badge: { changes: contacts.changes, count: () => contacts.total },
       counted: '条待办',
     },
     project: {

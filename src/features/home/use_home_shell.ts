@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { afterFrame } from '../../core/after_frame';
 import { useProvider } from '../../core/use_provider';
-import * as DataProviders from '../../data/data_providers';
 import * as PlatformProviders from '../../data/platform_providers';
+import * as StartProviders from '../../data/start_providers';
 import { usePageStack } from '../../motion/pages/page_context';
 import { type AppLifecycleState, inBackground } from '../../platform/app_lifecycle';
 import { chatHandover } from '../chat/model/chat_handover';
@@ -18,7 +18,7 @@ import { HomeShellController } from './home_shell_controller';
 export function useHomeShell(pad: boolean): HomeShellController {
   const pages = usePageStack();
   const chats = useProvider(ChatListProviders.controller);
-  const channels = useProvider(DataProviders.channelRepository);
+  const channels = useProvider(StartProviders.channelRepository);
   const handover = useProvider(chatHandover);
   const search = useProvider(searchPane);
   const side = useProvider(sidePane);
@@ -70,7 +70,7 @@ export function useHomeShell(pad: boolean): HomeShellController {
     };
   }, [lifecycle, chats, side]);
 
-  const push = useProvider(DataProviders.pushManager);
+  const push = useProvider(StartProviders.pushManager);
   useEffect(() => {
     // A notification that launched the app is opened now, over a shell that can be seen.
     const cancel = afterFrame(() => push.attachOpener(shell.openTarget));

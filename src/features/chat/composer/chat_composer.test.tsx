@@ -62,11 +62,10 @@ async function showComposer(
   const drafts = new KeptDrafts({
     texts: new KeptTexts({ storage, tab: sessionStorage, memberId }),
     channels,
-    messages: chat.messages,
     members,
     memberId,
   });
-  chat.messages.changes.listen((change) => drafts.messagesChanged(change));
+  drafts.follow(chat.messages);
   const container = new ProviderContainer([
     override(DataProviders.authBootstrap, undefined),
     override(DataProviders.channelMemberDirectory, members),

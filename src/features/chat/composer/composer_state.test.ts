@@ -14,7 +14,8 @@ test('what was sent does not come back with a page of the same chat that leaves 
   const memberId = () => 'me';
   const tab = { getItem: () => null, setItem: () => {}, removeItem: () => {} };
   const texts = new KeptTexts({ storage: new MemoryKeyValueStorage(), tab, memberId });
-  const drafts = new KeptDrafts({ texts, channels, messages, members, memberId });
+  const drafts = new KeptDrafts({ texts, channels, members, memberId });
+  drafts.follow(messages);
   const page = {
     channelId: 'c',
     hint: () => {},

@@ -22,9 +22,8 @@ async function start(memberId: string) {
   const members = { memberOf: () => ({ name: '周宁' }) };
   const texts = new KeptTexts({ storage, tab, memberId: () => memberId });
   const messages = new MessageRepository(channels, new StandInCalls().calls);
-  const setup = { texts, channels, members, messages, memberId: () => memberId };
-  const drafts = new KeptDrafts(setup);
-  messages.changes.listen((change) => drafts.messagesChanged(change));
+  const drafts = new KeptDrafts({ texts, channels, members, memberId: () => memberId });
+  drafts.follow(messages);
   await drafts.loaded;
   return { channels, drafts, texts, messages };
 }

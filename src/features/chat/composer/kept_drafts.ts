@@ -2,7 +2,6 @@ import type { Unsubscribe } from '../../../core/notifier';
 import { type Provider, provider } from '../../../core/providers';
 import { integer, listOf, optionalText, type RecordOf, record, text } from '../../../core/record';
 import { nowMs } from '../../../core/time_stamp_util';
-import * as DataProviders from '../../../data/data_providers';
 import { keepingTexts } from '../../../data/keeping_texts';
 import type { KeptTexts } from '../../../data/kept_texts';
 import type { MessageChange } from '../../../data/messages/held_messages';
@@ -11,6 +10,7 @@ import type {
   MessageRejection,
   MessageRepository,
 } from '../../../data/messages/message_repository';
+import * as StartProviders from '../../../data/start_providers';
 import type { Message } from '../../../protocol/message';
 
 /** A mention as it stands in the text, after its at sign, and whom it means. */
@@ -37,7 +37,6 @@ interface KeptDraftsSetup {
     draftOf(channelId: string): string;
     setDraft(channelId: string, text: string): void;
   };
-  readonly messages: Pick<MessageRepository, 'history' | 'messagesOf'>;
   readonly members: {
     memberOf(channelId: string, userId: string): { readonly name: string } | undefined;
   };
@@ -68,6 +67,7 @@ export class KeptDrafts {
   /** What earlier pages did not see arrive, by local id. */
   readonly #unsent = new Map<string, UnsentWords>();
   readonly #composers = new Set<OpenComposer>();
+  #messages?: MessageRepository;
   #nextLook: ReturnType<typeof setTimeout> | undefined;
 
   constructor(setup: KeptDraftsSetup) {
@@ -91,6 +91,14 @@ export class KeptDrafts {
     if (!words.text) return;
     this.#onTheirWay.add(localId);
     this.#setup.texts.put(unsentMark + localId, JSON.stringify({ ...words, ts: nowMs() }));
+  }
+
+  /** The drafts are there before any messages are. */
+  follow(messages: MessageRepository): void {
+    this.#messages = messages;
+    messages.changes.listen((change) => this.messagesChanged(change));
+    messages.rejections.listen((rejection) => this.takeBack(rejection));
+    this.#giveUnsentBack();
   }
 
   messagesChanged({ type, echoId }: MessageChange): void {
@@ -137,7 +145,8 @@ export class KeptDrafts {
 
   /** Only the chat's history tells which of them arrived after all. */
   #giveUnsentBack(): void {
-    const { messages } = this.#setup;
+    const messages = this.#messages;
+    if (!messages) return;
     for (const [localId, words] of this.#unsent) {
       const { channelId, replyToId, ts } = words;
       const composer = this.#composerOf(channelId);
@@ -199,16 +208,11 @@ export class KeptDrafts {
 }
 
 export const keptDrafts: Provider<KeptDrafts> = provider('keptDrafts', (ref) => {
-  const auth = ref.get(DataProviders.authStore);
-  const messages = ref.get(DataProviders.messageRepository);
+  const auth = ref.get(StartProviders.authStore);
   const others = {
-    channels: ref.get(DataProviders.channelRepository),
-    messages,
-    members: ref.get(DataProviders.channelMemberDirectory),
+    channels: ref.get(StartProviders.channelRepository),
+    members: ref.get(StartProviders.channelMemberDirectory),
     memberId: () => auth.value.memberId,
   };
-  const drafts = keepingTexts(ref, (texts) => new KeptDrafts({ texts, ...others }));
-  ref.onDispose(messages.changes.listen((change) => drafts.messagesChanged(change)));
-  ref.onDispose(messages.rejections.listen((rejection) => drafts.takeBack(rejection)));
-  return drafts;
+  return keepingTexts(ref, (texts) => new KeptDrafts({ texts, ...others }));
 });

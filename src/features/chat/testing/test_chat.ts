@@ -1,6 +1,7 @@
 import { ValueNotifier } from '../../../core/notifier';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
+import { UserCardCache } from '../../../data/channels/user_card_cache';
 import { SteadyReads } from '../../../data/link/steady_reads';
 import { ChatSessionStore } from '../../../data/messages/chat_session_store';
 import { MessageRepository } from '../../../data/messages/message_repository';
@@ -53,9 +54,8 @@ export class TestChat {
     currentMemberId: () => 'me',
   });
   readonly contacts = new ContactsRepository({
-    client: {
-      fetchUserCards: async () => ({ cards: [], missing: [] }),
-    } as unknown as ContactsClient,
+    client: {} as ContactsClient,
+    cards: new UserCardCache(async () => ({ cards: [], missing: [] })),
     currentMemberId: () => 'me',
     knownAgents: () => undefined,
     onRemark: () => {},

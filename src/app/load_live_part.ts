@@ -1,0 +1,32 @@
+import { afterFrame } from '../core/after_frame';
+import type { ProviderContainer } from '../core/providers';
+import * as StartProviders from '../data/start_providers';
+import * as ChatListProviders from '../features/chat_list/chat_list_providers';
+
+/** A list that takes longer than this is not waited for: the link may be what gets it. */
+const patience = 1000;
+
+/**
+ * Starts the live part of the app as soon as the conversations stand, or at once where none are awaited. What happened
+ * on the server until then is read when the link opens.
+ */
+export function loadLivePart(container: ProviderContainer): void {
+  const { loaded } = container.get(ChatListProviders.controller);
+  const { loggedIn } = container.get(StartProviders.authStore).value;
+  const begin = () => {
+    stop();
+    clearTimeout(timer);
+    afterFrame(() => void load(container));
+  };
+  const stop = loaded.listen(begin);
+  const timer = setTimeout(begin, loggedIn ? patience : 0);
+  container.onDispose(() => clearTimeout(timer));
+}
+
+async function load(container: ProviderContainer): Promise<void> {
+  const reads = container.get(StartProviders.steadyReads);
+  const { startLivePart } = await new Promise<typeof import('./live_part')>((resolve) => {
+    void reads.read(async () => resolve(await import('./live_part')));
+  });
+  startLivePart(container);
+}
