@@ -10,6 +10,37 @@ async function setTextSize(page: Page, scale: number): Promise<void> {
   await devtools.send('Emulation.setEmulatedOSTextScale', { scale });
 }
 
+/** Runs in the page: what stands where a message has its time. */
+function wordsUnderTimes(): string[] {
+  const boxesOf = (node: Node) => {
+    const range = document.createRange();
+    range.selectNodeContents(node);
+    return [...range.getClientRects()];
+  };
+  return [...document.querySelectorAll('time')].flatMap((time) => {
+    const [place] = boxesOf(time);
+    const bubble = time.offsetParent?.parentElement;
+    if (!place || !bubble) return [];
+    const found: string[] = [];
+    const texts = document.createTreeWalker(bubble, NodeFilter.SHOW_TEXT);
+    for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+      const parent = text.parentElement;
+      if (
+        !parent ||
+        time.contains(text) ||
+        parent.closest('button') ||
+        !parent.checkVisibility({ visibilityProperty: true })
+      ) {
+        continue;
+      }
+      const covers = ({ left, right, top, bottom }: DOMRect) =>
+        left < place.right && right > place.left && top < place.bottom && bottom > place.top;
+      if (boxesOf(text).some(covers)) found.push(text.textContent ?? '');
+    }
+    return found;
+  });
+}
+
 test('with text twice as large, a member signs in, writes, answers a question and creates a task', async () => {
   const { world } = app.server;
   const page = await app.open({ account: false, reducedMotion: true });
@@ -29,6 +60,8 @@ test('with text twice as large, a member signs in, writes, answers a question an
   expect((boxes[1]?.y ?? 0) - (boxes[0]?.y ?? 0)).toBe(116);
 
   await row.tap();
+  await page.locator('time').first().waitFor();
+  expect(await page.evaluate(wordsUnderTimes)).toEqual([]);
   await page.getByRole('textbox', { name: '发消息' }).fill('我看完再定');
   await page.getByRole('button', { name: '发送', exact: true }).tap();
   await expect.poll(() => chat?.messages.some(({ text }) => text === '我看完再定')).toBe(true);
