@@ -131,6 +131,10 @@ test('however many answers a question offers, it can be read above them, and the
     metrics.value = { ...metrics.value, height, keyboard };
     await expect.poll(footHeight).toBeLessThan(height - 120);
   }
+  await field.fill('一行\n'.repeat(5));
+  metrics.value = { ...metrics.value, height: 568, keyboard: 230 };
+  await expect.poll(footHeight).toBeLessThan(568 - 120);
+
   metrics.value = { ...metrics.value, keyboard: 0 };
   await screen.getByRole('radio').last().click();
   await expect.element(screen.getByRole('radio').last()).toBeChecked();
