@@ -100,7 +100,6 @@ export const wsConnectionManager: Provider<WsConnectionManager> = provider(
       connectivity: ref.get(PlatformProviders.connectivity),
       receivers: {
         messages: ref.get(messageRepository),
-        history: ref.get(messageRepository).history,
         channels: ref.get(channelRepository),
         channelMembers: ref.get(channelMemberDirectory),
         channelMosaics: ref.get(channelMosaicDirectory),

@@ -15,7 +15,6 @@ export interface EnvelopeReceivers {
     applyCardUpdate(envelope: Envelopes.ClientMsgUpdateEnvelope): void;
     applyPurged(envelope: Envelopes.ClientMsgPurgedEnvelope): void;
   };
-  history: { refetchHistory(channelId: string): Promise<unknown> };
   channels: {
     applyMsgNew(envelope: Envelopes.ClientMsgNewEnvelope): void;
     applyChannelPatch(envelope: Envelopes.ClientChannelPatchEnvelope): void;
@@ -55,7 +54,6 @@ export interface EnvelopeReceivers {
     applyResult(envelope: Envelopes.ClientSessionResultEnvelope): void;
     applyEvent(envelope: Envelopes.ClientSessionEventEnvelope): void;
   };
-  resync: { readonly openChannelId: string | undefined };
   /** For the signed-in member's own name and picture. */
   onUserUpdated(user: UserUpdatedUser): void;
 }
@@ -97,7 +95,6 @@ export class EnvelopeRouter {
         break;
       case 'msg.purged':
         to.messages.applyPurged(envelope);
-        if (envelope.channelId === to.resync.openChannelId) this.#refetch(envelope.channelId);
         break;
       case 'channel.patch':
         if (envelope.memberCount !== undefined) {
@@ -169,12 +166,6 @@ export class EnvelopeRouter {
       default:
         envelope satisfies never;
     }
-  }
-
-  #refetch(channelId: string): void {
-    this.#to.history.refetchHistory(channelId).catch((error) => {
-      console.warn(`[ws] msg.purged 后重拉当前会话历史失败 channelId=${channelId}：${error}`);
-    });
   }
 
   /** Once a kind: the server may send it often. */

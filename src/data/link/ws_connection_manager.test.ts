@@ -201,20 +201,6 @@ test('the push registration is told once a connection', () => {
   manager.stop();
 });
 
-test('the open chat is read again when its history was wiped, another one is not', () => {
-  const { manager, sockets, identify, takeCalls } = startedManager();
-  identify();
-  takeCalls();
-  sockets.last.hear({ kind: 'msg.purged', channelId: 'other' });
-  sockets.last.hear({ kind: 'msg.purged', channelId: 'open' });
-  expect(takeCalls()).toEqual([
-    'messages.applyPurged',
-    'messages.applyPurged',
-    'history.refetchHistory',
-  ]);
-  manager.stop();
-});
-
 test('an unknown kind is reported once', () => {
   const { manager, sockets, identify } = startedManager();
   identify();

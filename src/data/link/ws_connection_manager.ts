@@ -18,7 +18,7 @@ import {
 } from './kelvo_ws_client';
 
 interface LinkReceivers extends EnvelopeReceivers {
-  resync: EnvelopeReceivers['resync'] & {
+  resync: {
     runFirstConnect(): Promise<void>;
     runReconnect(): Promise<void>;
     abandonRound(): void;

@@ -62,10 +62,7 @@ export function storesThatNote(calls: string[]): Receivers {
     calls.push(typeof fact === 'boolean' ? `${name} ${fact}` : name);
   };
   const store = (name: string) =>
-    new Proxy(
-      { openChannelId: 'open' },
-      { get: (facts, key: string) => Reflect.get(facts, key) ?? noting(`${name}.${key}`) },
-    );
+    new Proxy({}, { get: (_, key: string) => noting(`${name}.${key}`) });
   return new Proxy({} as Receivers, {
     get: (_, name: string) => (name === 'onUserUpdated' ? noting(name) : store(name)),
   });

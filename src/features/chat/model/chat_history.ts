@@ -217,6 +217,14 @@ export class ChatHistory {
     this.#windowTopReached = false;
     if (this.#oldestId !== this.#topId) this.reachedTop.value = false;
     this.#inferReachedTop();
+    if (this.#isWiped) void this.ensureHistory();
+  }
+
+  /** Nothing is held of the history, and nothing has been asked for. */
+  get #isWiped(): boolean {
+    const isAsked = this.historyLoading.value || this.historyFailed.value;
+    const { history } = this.#setup.messages;
+    return !isAsked && !this.isHistoryLoaded && !history.hasPage(this.#channelId);
   }
 
   get #oldestId(): string | undefined {

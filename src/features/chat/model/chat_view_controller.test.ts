@@ -2,7 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { message, messages, settled } from '../../../data/testing/message_stand_ins';
 import { DmProjectSelection } from '../../../protocol/dm_project';
 import { GuideAgentLite } from '../../../protocol/guide_agent';
-import { ClientMsgRejectedEnvelope } from '../../../protocol/server_envelopes';
+import {
+  ClientMsgPurgedEnvelope,
+  ClientMsgRejectedEnvelope,
+} from '../../../protocol/server_envelopes';
 import { TestChat } from '../testing/test_chat';
 import type { ChatViewDelta } from './chat_item_vms';
 import type { ChatViewController } from './chat_view_controller';
@@ -79,6 +82,21 @@ test('a chat that could not be loaded says so, and loads at the next try', async
     false,
     false,
   ]);
+});
+
+test('an open chat whose history was wiped is read anew, also after a failure', async () => {
+  const chat = await world.openWith(messages(1, 3));
+  world.messages.applyPurged(ClientMsgPurgedEnvelope.of({ channelId: 'c' }));
+  await settled();
+  expect([keysOf(chat), chat.history.historyLoading.value]).toEqual(['', true]);
+  await world.server.next().fail();
+  await settled();
+  expect(chat.history.historyFailed.value).toBe(true);
+  await vi.advanceTimersByTimeAsync(1000);
+  await settled();
+  await world.server.next().answer([message('m4', 4)]);
+  await settled();
+  expect([keysOf(chat), chat.history.historyFailed.value]).toEqual(['sep-m4 msg-m4', false]);
 });
 
 test('pages back until nothing is older', async () => {
