@@ -66,6 +66,12 @@ test('a group unfolds what its assignee has done', async () => {
   expect(await fold.getAttribute('aria-expanded')).toBe('false');
   await fold.tap();
   await expect.poll(() => rows.count()).toBe(open + done);
+
+  // It stays so after a look at another view.
+  await toolbar(page).getByTestId('task-seg-list').tap();
+  await group.waitFor({ state: 'detached' });
+  await toolbar(page).getByTestId('task-seg-group').tap();
+  await expect.poll(() => rows.count()).toBe(open + done);
   await fold.tap();
   await expect.poll(() => rows.count()).toBe(open);
 });

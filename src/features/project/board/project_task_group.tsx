@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import type { ProjectLaneGroup, ProjectLaneRows } from '../../../data/projects/lanes/lane_state';
@@ -27,7 +28,7 @@ export function ProjectTaskGroupView({
   onOpen,
 }: TaskViewProps) {
   const env = useRowEnv(names, counts);
-  const folds = useGroupFolds(lanes, choice);
+  const folds = useGroupFolds(state.groups, lanes, choice);
   const order = state.groups.flatMap((group) => {
     const id = keyOf(group);
     const { terminal } = group;
@@ -54,7 +55,7 @@ export function ProjectTaskGroupView({
                 counts={group.counts}
                 unfolded={isOpen}
                 divided={i > 0}
-                onToggle={terminal && (() => void folds.toggle(group, terminal))}
+                onToggle={terminal && (() => folds.toggle(group))}
               />
             </div>
             <LaneRows lane={open} env={env} showAssignee={false} onOpen={onOpen} />
@@ -102,19 +103,38 @@ function totalOf({ open: { key }, counts }: ProjectLaneGroup): number {
   return key === 'open' ? counts.todo + counts.queued + counts.inProgress : ofStatus(counts, key);
 }
 
-/** The groups whose ended tasks are shown. They are loaded when the member first unfolds them. */
-function useGroupFolds(lanes: ProjectLaneStore, { unfolded }: ProjectTaskChoice) {
+/** The groups whose ended tasks are shown. Those are loaded once they are to be seen, also after another view. */
+function useGroupFolds(
+  groups: readonly ProjectLaneGroup[],
+  lanes: ProjectLaneStore,
+  { unfolded }: ProjectTaskChoice,
+) {
   const open = useValue(unfolded);
+  const loading = useRef(new Set<string>());
   const isShown = useIsShown();
   const reportFail = useReportMoreFail();
-  // Those that were never loaded, or no longer are, wait for the next tap.
-  const isOpen = (group: ProjectLaneGroup) =>
-    open.has(keyOf(group)) && (group.terminal?.opened || group.terminal?.loadingMore) === true;
-  const toggle = async (group: ProjectLaneGroup, ended: ProjectLaneRows) => {
-    const others = [...open].filter((id) => id !== keyOf(group));
-    unfolded.value = new Set(isOpen(group) ? others : [...others, keyOf(group)]);
-    if (ended.opened || (await lanes.pages.more(ended)) || !isShown()) return;
-    reportFail();
+  const isOpen = (group: ProjectLaneGroup) => open.has(keyOf(group));
+  const fold = (id: string) => {
+    unfolded.value = new Set([...unfolded.value].filter((other) => other !== id));
   };
+  const toggle = (group: ProjectLaneGroup) => {
+    if (isOpen(group)) fold(keyOf(group));
+    else unfolded.value = new Set([...open, keyOf(group)]);
+  };
+  const load = useEffectEvent(async (id: string, ended: ProjectLaneRows) => {
+    if (loading.current.has(id)) return;
+    loading.current.add(id);
+    const isLoaded = await lanes.pages.more(ended);
+    loading.current.delete(id);
+    if (isLoaded) return;
+    fold(id);
+    if (isShown()) reportFail();
+  });
+  useEffect(() => {
+    for (const group of groups) {
+      const { terminal } = group;
+      if (terminal && !terminal.opened && open.has(keyOf(group))) void load(keyOf(group), terminal);
+    }
+  }, [groups, open]);
   return { isOpen, toggle };
 }

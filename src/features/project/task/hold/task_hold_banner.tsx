@@ -1,4 +1,3 @@
-import { Fragment } from 'react';
 import { TextSwap } from '../../../../motion/content_swap';
 import { Pressable } from '../../../../motion/pressable';
 import type { ProjectTaskHeldDown } from '../../../../protocol/project_task_hold';
@@ -36,18 +35,16 @@ export function TaskHoldBanner({
         {downstream.length > 0 && (
           <p className={styles.downstream}>
             先不开工的：
-            {downstream.map(({ taskId, title }, index) => (
-              <Fragment key={taskId}>
-                {index > 0 && '、'}
-                <Pressable
-                  kind="text"
-                  className={styles.link}
-                  data-testid={`task-hold-down:${taskId}`}
-                  onClick={() => onOpen(taskId)}
-                >
-                  {title}
-                </Pressable>
-              </Fragment>
+            {downstream.map(({ taskId, title }) => (
+              <Pressable
+                key={taskId}
+                kind="text"
+                className={styles.link}
+                data-testid={`task-hold-down:${taskId}`}
+                onClick={() => onOpen(taskId)}
+              >
+                {title}
+              </Pressable>
             ))}
           </p>
         )}
