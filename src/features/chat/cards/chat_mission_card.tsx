@@ -79,7 +79,7 @@ function People({ card, avatars }: { card: MissionCardPayload; avatars: CardAvat
   return (
     <div className={styles.people}>
       {initiatorType && initiatorId && (
-        <>
+        <div className={styles.person}>
           <span>发起</span>
           <ChatCardChrome.Avatar
             id={initiatorId}
@@ -92,17 +92,19 @@ function People({ card, avatars }: { card: MissionCardPayload; avatars: CardAvat
           <i>
             <KelvoLineIcon kind="arrowRight" size={14} />
           </i>
-        </>
+        </div>
       )}
-      <span>协调</span>
-      <ChatCardChrome.Avatar
-        id={coordinatorAgentId}
-        name={coordinatorName}
-        size={20}
-        explicitType="agent"
-        avatarUrl={avatars.get(coordinatorAgentId) || coordinatorAvatar}
-      />
-      <b>{coordinatorName}</b>
+      <div className={styles.person}>
+        <span>协调</span>
+        <ChatCardChrome.Avatar
+          id={coordinatorAgentId}
+          name={coordinatorName}
+          size={20}
+          explicitType="agent"
+          avatarUrl={avatars.get(coordinatorAgentId) || coordinatorAvatar}
+        />
+        <b>{coordinatorName}</b>
+      </div>
     </div>
   );
 }

@@ -73,7 +73,10 @@ function Lyrics({ text }: { text: string }) {
     const element = words.current;
     if (!element) return;
     // All of the text counts, whether it is folded or not.
-    const measure = () => setLong(element.scrollHeight > foldedHeight);
+    const measure = () => {
+      const lineHeight = Number.parseFloat(getComputedStyle(element).lineHeight);
+      setLong(element.scrollHeight > (foldedLines + 0.5) * lineHeight);
+    };
     measure();
     const observer = new ResizeObserver(measure);
     observer.observe(element);
@@ -93,8 +96,7 @@ function Lyrics({ text }: { text: string }) {
   );
 }
 
-/** Three lines. */
-const foldedHeight = 66;
+const foldedLines = 3;
 
 /** The name of the file without its ending. */
 function titleOf(fileName: string): string {
