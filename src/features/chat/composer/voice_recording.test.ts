@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { VoiceRecording } from './voice_recording';
 
 function record({ sound = 'words', allowed = true } = {}) {
@@ -58,11 +58,16 @@ test('lifted before the microphone is there, it records nothing', async () => {
   expect(gateway.cancelVoiceRecording).toHaveBeenCalledOnce();
 });
 
-test('without a microphone it says so', async () => {
+test.each([
+  [true, '需要麦克风权限，请在系统设置中开启'],
+  [false, '这个地址不是 https，不能录音'],
+])('without a microphone it says what is missing (secure address: %s)', async (isSecure, words) => {
+  vi.stubGlobal('isSecureContext', isSecure);
+  onTestFinished(() => void vi.unstubAllGlobals());
   const { recording, answer, onFailure } = record({ allowed: false });
   const pressed = recording.press(500);
   answer();
   await pressed;
-  expect(onFailure).toHaveBeenCalledWith('需要麦克风权限，请在系统设置中开启');
+  expect(onFailure).toHaveBeenCalledWith(words);
   expect(recording.state.value).toBeUndefined();
 });

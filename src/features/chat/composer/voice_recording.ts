@@ -21,6 +21,12 @@ interface VoiceRecordingSetup {
 const cancelDistance = 80;
 const shortest = 1000;
 
+/** No permission helps where the browser lends its microphone to no page. */
+const whyNoMicrophone = () =>
+  globalThis.isSecureContext === false
+    ? '这个地址不是 https，不能录音'
+    : '需要麦克风权限，请在系统设置中开启';
+
 /** Records while a finger is held down. Heights are those of the finger in the window. */
 export class VoiceRecording {
   /** Undefined while nothing is recorded. */
@@ -41,7 +47,7 @@ export class VoiceRecording {
     this.#starting = true;
     const started = await gateway.startVoiceRecording();
     this.#starting = false;
-    if (!started) onFailure('需要麦克风权限，请在系统设置中开启');
+    if (!started) onFailure(whyNoMicrophone());
     else if (this.#pressedAt === undefined) gateway.cancelVoiceRecording();
     else this.state.value = { startedAt: nowMs(), cancelArmed: false };
   }
