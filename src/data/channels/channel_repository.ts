@@ -266,13 +266,18 @@ export class ChannelRepository {
     const { channelId, action, userIds, memberCount } = event;
     const me = this.#currentMemberId();
     if ((action === 'removed' || action === 'left') && me && userIds.includes(me)) {
-      this.#leftGroups.add(channelId);
-      this.removeChannelLocal(channelId);
+      this.applyLeft(channelId);
     } else if (action !== 'dissolved') {
       this.#update(channelId, (row) =>
         row.memberCount === memberCount ? row : { ...row, memberCount },
       );
     }
+  }
+
+  /** The member no longer belongs to the chat. */
+  applyLeft(channelId: string): void {
+    if (this.#rows.get(channelId)?.channelType !== 'dm') this.#leftGroups.add(channelId);
+    this.removeChannelLocal(channelId);
   }
 
   applyUserUpdated(user: UserUpdatedUser): void {

@@ -297,6 +297,8 @@ describe('single rows', () => {
     void list.ensure(['c2']);
     await pass(50);
     expect(ids().slice(0, 2)).toEqual(['c0', 'c2']);
+    // Who was removed while the link was down learns it in this way only.
+    expect(repository.hasLeft('c1')).toBe(true);
   });
 
   test('a failed batch lets its waiters go on, and is read again', async () => {

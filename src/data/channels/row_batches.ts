@@ -115,7 +115,7 @@ export class RowBatches {
     repository.addRows(heads, { head: true, since });
     repository.addRows([...listed, ...ensured], { since });
     for (const id of missing) {
-      if (wanted.get(id) === Reason.refresh && !since.has(id)) repository.removeChannelLocal(id);
+      if (wanted.get(id) === Reason.refresh && !since.has(id)) repository.applyLeft(id);
     }
   }
 }
