@@ -1,16 +1,5 @@
 import { asFileName } from '../core/file_name';
-import {
-  integer,
-  optional,
-  optionalInteger,
-  optionalText,
-  optionalTextList,
-  type RecordOf,
-  raw,
-  reads,
-  record,
-  text,
-} from '../core/record';
+import { integer, optional, optionalInteger, optionalText, optionalTextList, type RecordOf, raw, reads, record, text } from '../core/record';
 import { asText } from '../core/wire_json';
 
 export const MessageReplyTo = record({

@@ -1,3 +1,4 @@
+import { asFileName } from '../core/file_name';
 import {
   flag,
   integer,
@@ -6,6 +7,7 @@ import {
   optionalInteger,
   optionalText,
   type RecordOf,
+  reads,
   record,
   text,
 } from '../core/record';
@@ -27,8 +29,8 @@ export const MsgHit = record({
   channelId: text(),
   channelName: text(),
   message: nested(Message),
-  /** The words around what was found. */
-  snippet: text(),
+  /** The words around what was found, which may be in the name of a file. */
+  snippet: reads((snippet) => asFileName(snippet) ?? ''),
 });
 export type MsgHit = RecordOf<typeof MsgHit>;
 

@@ -84,6 +84,11 @@ test.each<[keyof typeof read, unknown, unknown]>([
     { channels: [{}], timedOut: 1 },
     { channels: [{ channelType: 'dm' }], timedOut: false },
   ],
+  [
+    'search',
+    { messages: [{ snippet: 'a\u202egnp.apk', message: { replyTo: { preview: 'b\u2066.pdf' } } }] },
+    { messages: [{ snippet: 'agnp.apk', message: { replyTo: { preview: 'b.pdf' } } }] },
+  ],
   ['page', { devices: [{ deviceId: 'd' }], nextCursor: 4 }, { items: [{}], nextCursor: undefined }],
   ['page', 'x', { items: [], nextCursor: undefined }],
 ])('%s from %j', (name, json, expected) => {

@@ -41,9 +41,9 @@ export function useModelPicker() {
   const rootStack = useRootStack();
   const { metrics } = useOverlayHost();
   return async (request: ModelPickerRequest): Promise<PickedModel | undefined> => {
-    const code = await loadPicker();
-    if (!code) return undefined;
-    return (request.anchor ? rootStack : stack).push(code.modelPickerRoute(request, metrics));
+    const place = request.anchor ? rootStack : stack;
+    const code = await loadPicker(place);
+    return code && place.push(code.modelPickerRoute(request, metrics));
   };
 }
 

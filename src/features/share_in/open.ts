@@ -16,6 +16,6 @@ export async function forwardMessage(
   stack: PageStack,
   source: Omit<ForwardSource, 'kind'>,
 ): Promise<boolean> {
-  const code = await loadSend();
+  const code = await loadSend(stack);
   return Boolean(await code?.showShareSend(stack, { kind: 'forward', ...source }));
 }

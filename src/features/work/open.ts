@@ -31,6 +31,6 @@ const loadDrawer = codeForTap(() => import('./page/work_status_drawer'));
  * The same at the right edge of a tablet; `stack` is that of the whole screen. Fails when the code cannot be loaded.
  */
 export async function openWorkDrawer(stack: PageStack, agent: WorkToWatch): Promise<void> {
-  const code = await loadDrawer();
+  const code = await loadDrawer(stack);
   if (code) stack.open(code.workDrawerRoute(agent));
 }

@@ -12,7 +12,7 @@ export function useAgentForm(): (agent?: AgentArchiveView) => Promise<void> {
   const toast = useToast();
   return async (agent) => {
     try {
-      const code = await loadForm();
+      const code = await loadForm(stack);
       if (code) await stack.push(code.agentFormRoute(agent));
     } catch {
       toast.show('alert', KelvoApiError.noReply().error, { failed: true });

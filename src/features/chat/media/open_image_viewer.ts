@@ -21,7 +21,7 @@ export function preloadImageViewer(): void {
 
 /** Shows a picture over the whole screen. Fails when the code for it cannot be loaded. */
 export async function openImageViewer(stack: PageStack, opened: PictureToOpen): Promise<void> {
-  const code = await loadForTap();
+  const code = await loadForTap(stack);
   if (!code) return;
   const { ChatImageViewer } = code;
   const route = MotionRoutes.overlayFade((page) =>

@@ -11,7 +11,7 @@ export async function openArtifactViewer(
   stack: PageStack,
   pictures: PicturesToOpen,
 ): Promise<void> {
-  const code = await load();
+  const code = await load(stack);
   if (!code) return;
   const { ProjectArtifactViewer } = code;
   stack.open(
