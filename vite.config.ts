@@ -30,6 +30,11 @@ const firstPaint: Plugin = {
         .replace('</body>', `${styles}\n</body>`);
     },
   },
+  // What loads later brings styles that have the last word. In the head, where Vite puts them, the page's would have it.
+  transform: {
+    filter: { id: /vite\/preload-helper/ },
+    handler: (code) => code.replace('document.head.append', 'document.body.append'),
+  },
 };
 
 /** Writes the list of files that `public/service_worker.js` keeps on the device. */

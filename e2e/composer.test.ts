@@ -45,6 +45,24 @@ test('what is half written survives a reload and the turn to a tablet, its menti
   expect(await fieldOf(page).inputValue()).toBe('');
 });
 
+test('whoever is in a large group can be chosen for a mention', async () => {
+  const page = await app.open();
+  await enter(page, group());
+  await page.keyboard.type('@');
+  const people = page.getByRole('group', { name: '提及' });
+  await people.getByRole('button', { name: '周宁' }).waitFor();
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('ArrowUp');
+  const last = people.locator('[aria-current]');
+  await expect
+    .poll(async () => {
+      const list = (await people.boundingBox()) ?? expect.unreachable();
+      const row = (await last.boundingBox()) ?? expect.unreachable();
+      return row.y >= list.y && row.y + row.height <= list.y + list.height;
+    })
+    .toBe(true);
+});
+
 test('a quoted answer that the server refuses comes back, and goes out when it may', async () => {
   const page = await app.open();
   const { world, faults } = app.server;

@@ -179,14 +179,16 @@ test('a picked mention is sent as one while it stands in the text, and can be un
 
 test('from a keyboard, a half-written mention is completed before anything is sent', async () => {
   const { screen, field, words, chat } = await showComposer();
-  await field.click();
-  // Before anybody can know who is meant.
-  await userEvent.keyboard('@宁{Enter}');
-  await expect.poll(words).toBe('@周宁 ');
-  await userEvent.keyboard('@');
   const marked = () =>
     screen.getByRole('group', { name: '提及' }).element().querySelector('[aria-current]')
       ?.textContent;
+  await field.click();
+  await userEvent.keyboard('@');
+  await expect.poll(marked).toContain('周宁');
+  // Before anybody can know who is meant.
+  await userEvent.keyboard('宁{Enter}');
+  await expect.poll(words).toBe('@周宁 ');
+  await userEvent.keyboard('@');
   await expect.poll(marked).toContain('周宁');
   await userEvent.keyboard('{ArrowUp}');
   await expect.poll(marked).toContain('所有人');

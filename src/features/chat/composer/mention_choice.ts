@@ -111,8 +111,8 @@ export class MentionChoice {
     const others = MentionRule.candidates(this.#search.items, memberId());
     const candidates = inListOrder(MentionRule.matches(query, others));
     const { settled } = this.#search;
-    // Until the answer is there, the old list is better than an empty one.
-    if (candidates.length > 0 || settled) {
+    // Until the answer is there, the old list is better than an empty one, or one that offers only everyone.
+    if (settled || candidates.some(({ member }) => member)) {
       const markedId = this.offer.value?.query === query ? this.#marked?.id : undefined;
       const isThere = candidates.some(({ id }) => id === markedId);
       this.offer.value = { query, candidates, markedId: isThere ? markedId : firstOf(candidates) };
