@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { ValueNotifier } from '../../core/notifier';
@@ -202,11 +202,17 @@ test('Escape closes an alert, but neither a page nor a word that is being writte
 
 test('the second tap of a double tap neither closes what the first one opened nor meets what it uncovered', async () => {
   const barrier = { barrierLabel: '关闭', barrierColor: '' };
+  const grasp = vi.fn();
   const ask = () => {
     stack.open(
       MotionRoutes.dialog(
         (page) => (
-          <button type="button" style={{ position: 'fixed', inset: 0 }} onClick={() => page.pop()}>
+          <button
+            type="button"
+            style={{ position: 'fixed', inset: 0 }}
+            onPointerDown={grasp}
+            onClick={() => page.pop()}
+          >
             知道了
           </button>
         ),
@@ -228,6 +234,7 @@ test('the second tap of a double tap neither closes what the first one opened no
   );
   await doubleClick();
   await expect.poll(() => stack.layers.value[0]?.phase).toBe('standing');
+  expect(grasp).not.toHaveBeenCalled();
   await doubleClick({ after: 1 });
   await expect.poll(() => stack.layers.value).toHaveLength(0);
 });

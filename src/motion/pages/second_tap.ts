@@ -13,10 +13,16 @@ export function useSecondTaps(stack: PageStack): void {
   useEffect(() => {
     let last: MouseEvent | undefined;
     let hasChanged = false;
+    const isSecond = (event: MouseEvent) =>
+      last !== undefined && hasChanged && isDoubleTap(last, event);
+    // A picture over the whole screen, for one, follows the fingers themselves and knows no clicks.
+    const onDown = (down: PointerEvent) => {
+      if (isSecond(down)) down.stopPropagation();
+    };
     const onClick = (click: MouseEvent) => {
       // The browser counts none for a key: that was meant by itself, and so is the tap after it.
       if (click.detail === 0) last = undefined;
-      else if (last && hasChanged && isDoubleTap(last, click)) {
+      else if (isSecond(click)) {
         click.preventDefault();
         click.stopPropagation();
       } else {
@@ -24,12 +30,14 @@ export function useSecondTaps(stack: PageStack): void {
         hasChanged = false;
       }
     };
+    window.addEventListener('pointerdown', onDown, true);
     window.addEventListener('click', onClick, true);
     const stop = stack.entries.listen(() => {
       hasChanged = true;
     });
     return () => {
       stop();
+      window.removeEventListener('pointerdown', onDown, true);
       window.removeEventListener('click', onClick, true);
     };
   }, [stack]);
