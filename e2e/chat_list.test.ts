@@ -234,7 +234,7 @@ test('a message that comes while the list is read again stays in it', async () =
   expect((await order(page)).indexOf(busy.id)).toBeLessThan((await order(page)).indexOf(quiet.id));
 });
 
-test('who is far down the list stands at the same conversations after a reconnect', async () => {
+test('who is far down the list stands at the same conversations after a reconnect, and after another app', async () => {
   const { faults, world } = app.server;
   const groups = Array.from({ length: 90 }, (_, i) => {
     const group = new Channel(`ch_far_${i}`, 'group', `远群 ${i}`, me, 1000 * (90 - i));
@@ -268,5 +268,19 @@ test('who is far down the list stands at the same conversations after a reconnec
   beside.name = '列表读过了';
   faults.refuseSockets = false;
   await rowOf(page, beside).getByText('列表读过了').waitFor({ timeout: 20_000 });
+  await expect.poll(place).toBe(before);
+
+  const turn = (state: 'hidden' | 'visible') =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, state);
+  await turn('hidden');
+  for (const group of groups.slice(-6, -3)) write(group, '在别的应用里时来的');
+  write(beside, '也来了一条');
+  // Over the link that still stands, before the page can be seen again.
+  await page.waitForTimeout(300);
+  await turn('visible');
+  await rowOf(page, beside).waitFor({ state: 'detached' });
   await expect.poll(place).toBe(before);
 });

@@ -69,6 +69,7 @@ export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
       channelMembers: ref.get(channelMemberDirectory),
       messages: ref.get(messageRepository).history,
       presence: ref.get(presenceRepository),
+      notifyPrefs: ref.get(notifyPrefsRepository),
       friends: ref.get(friendSocialRepository),
       orgApprovals: ref.get(orgApprovalRepository),
       projects: ref.get(projectNews),

@@ -155,7 +155,7 @@ export const projectNews: Provider<ProjectNews> = provider(
 
 export const presenceRepository: Provider<PresenceRepository> = provider(
   'presenceRepository',
-  (ref) => new PresenceRepository(ref.get(restClient)),
+  (ref) => new PresenceRepository(ref.get(restClient), ref.get(steadyReads)),
 );
 
 export const myAgents: Provider<MyAgents> = provider('myAgents', () => new MyAgents());

@@ -1,5 +1,16 @@
 import { asFileName } from '../core/file_name';
-import { integer, optional, optionalInteger, optionalText, optionalTextList, type RecordOf, raw, reads, record, text } from '../core/record';
+import {
+  integer,
+  optional,
+  optionalInteger,
+  optionalText,
+  optionalTextList,
+  type RecordOf,
+  raw,
+  reads,
+  record,
+  text,
+} from '../core/record';
 import { asText } from '../core/wire_json';
 
 export const MessageReplyTo = record({

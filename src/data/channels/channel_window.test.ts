@@ -201,6 +201,7 @@ describe('a list that is read anew', () => {
     await loadPages(4);
     server.asked = [];
     list.lowestShown = () => 'c120';
+    list.isScrolled = () => true;
     await list.loadFirst();
     expect(pagesAsked()).toEqual(['page first', 'page 50', 'page 100']);
     expect(ids()).toEqual(Array.from({ length: 150 }, (_, i) => `c${i}`));

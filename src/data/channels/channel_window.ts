@@ -67,6 +67,8 @@ export class ChannelWindow {
   keepIds?: () => ReadonlySet<string>;
   /** Set by the view: the channel of the lowest row on screen. */
   lowestShown?: () => string | undefined;
+  /** Set by the view: the first row is out of sight. */
+  isScrolled?: () => boolean;
 
   readonly #client: ChannelWindowClient;
   readonly #repository: ChannelRepository;
@@ -216,8 +218,8 @@ export class ChannelWindow {
       if (generation !== this.#generation) return this.#latestLoad;
       // Only pages that were wanted besides are still awaited.
       if (this.#tail === 'failed' || this.#pages.length === 0) this.#tail = 'none';
-      // Rows came and went above the member, who is far down.
-      if (answer.pages.length > 1) this.#headShifts += 1;
+      // Rows came and went above what the member sees.
+      if (this.isScrolled?.()) this.#headShifts += 1;
       this.#pages = answer.pages;
       this.#tellEnds();
       this.#repository.setChannels(answer.rows, this.#keptIds(), since);

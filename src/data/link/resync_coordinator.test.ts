@@ -37,6 +37,7 @@ function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
       onConnected: reading('presence'),
       agentStatusOf: (id) => void calls.push(`status ${id}`),
     },
+    notifyPrefs: { refresh: reading('prefs') },
     friends: {
       refreshBadges: reading('badges'),
       refreshLists: reading('friends'),
@@ -81,7 +82,16 @@ test('the first round reads the lists, and again the chat that was opened before
   await resync.runFirstConnect();
   expect(calls.toSorted()).toEqual(
     [
-      ...['channels', 'presence', 'projects', 'agents', 'guides', 'status a1', 'status a2'],
+      ...[
+        'channels',
+        'presence',
+        'prefs',
+        'projects',
+        'agents',
+        'guides',
+        'status a1',
+        'status a2',
+      ],
       ...['open members', 'badges', 'orgs', 'pending', 'friends'],
       ...['invalidate', 'history c1'],
     ].toSorted(),
@@ -115,7 +125,7 @@ test('a round that was overtaken or ended does nothing more with what arrives', 
   release();
   await older;
   expect(channelWindow.abandon).toHaveBeenCalledOnce();
-  expect(calls).toEqual(['channels', 'presence', 'projects', 'agents', 'invalidate']);
+  expect(calls).toEqual(['channels', 'presence', 'prefs', 'projects', 'agents', 'invalidate']);
 });
 
 test('no reading keeps the others from theirs', async () => {

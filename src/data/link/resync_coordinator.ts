@@ -22,6 +22,7 @@ interface ResyncSetup {
     /** Also asks the server to keep the agent's presence up to date. */
     agentStatusOf(agentId: string): unknown;
   };
+  notifyPrefs: { refresh(): Promise<unknown> };
   friends: {
     refreshBadges(): Promise<unknown>;
     refreshLists(): Promise<unknown>;
@@ -102,10 +103,11 @@ export class ResyncCoordinator {
   }
 
   async #syncLists(isStale: () => boolean, reconnect: boolean): Promise<void> {
-    const { presence, projects, channelMembers, friends } = this.#setup;
+    const { presence, notifyPrefs, projects, channelMembers, friends } = this.#setup;
     const started = [
       this.#syncChannels(isStale),
       this.#read(isStale, () => presence.onConnected()),
+      this.#read(isStale, () => notifyPrefs.refresh()),
     ];
     projects.handleConnectionState();
     await Promise.all([...started, this.#syncMyAgents(isStale)]);

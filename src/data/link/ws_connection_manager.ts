@@ -32,7 +32,6 @@ interface LinkReceivers extends EnvelopeReceivers {
     /** Sends what the member dismissed and could still take back. */
     flushDismisses(): void;
   };
-  notifyPrefs: EnvelopeReceivers['notifyPrefs'] & { refresh(): Promise<unknown> };
   projects: EnvelopeReceivers['projects'] & { deferMergeWindow(): void };
   workObserver: EnvelopeReceivers['workObserver'] & { handleIdentified(): void };
 }
@@ -186,10 +185,9 @@ export class WsConnectionManager {
 
   /** Runs on its own; a newer round takes over from an older one. */
   #resync(): void {
-    const { resync, notifyPrefs } = this.#to;
+    const { resync } = this.#to;
     void (this.#resynced ? resync.runReconnect() : resync.runFirstConnect());
     this.#resynced = true;
-    notifyPrefs.refresh().catch(() => {});
   }
 
   #onLifecycle(state: AppLifecycleState): void {

@@ -50,7 +50,7 @@ export class NotifyPrefsRepository extends ChangeNotifier {
     return this.#prefs.hiddenPeers.has(peerId);
   }
 
-  /** Reads the preferences again, and once more if asked while it does. Never fails. */
+  /** Reads the preferences again, and once more if asked while it does; fails when the last time did. */
   async refresh(): Promise<void> {
     this.#refreshAgain = true;
     if (this.#meanwhile) return;
@@ -65,6 +65,9 @@ export class NotifyPrefsRepository extends ChangeNotifier {
       } catch (error) {
         if (signIn !== this.#signIn) return;
         console.warn(`[notify-prefs] 取设置失败：${error}`);
+        if (this.#refreshAgain) continue;
+        this.#meanwhile = undefined;
+        throw error;
       }
     }
     this.#meanwhile = undefined;

@@ -1,6 +1,12 @@
 export type PresenceKind = 'agent' | 'human';
 
+export interface PresenceReads {
+  /** Tries again what could not be read. */
+  read(read: () => Promise<unknown>): Promise<void>;
+}
+
 interface PresenceDemandSetup {
+  reads: PresenceReads;
   /** Reads a batch and stores it, unless `isStale` says by then that it came too late. */
   load: (batch: {
     kind: PresenceKind;
@@ -24,6 +30,7 @@ class Lane {
   /** Read since the last connect; from then on the live link keeps them up to date. */
   readonly fetched = new Set<string>();
   readonly queued = new Set<string>();
+  /** Asked for, if need be several times. */
   readonly inFlight = new Set<string>();
   pumping = false;
 
@@ -141,17 +148,19 @@ export class PresenceDemand {
         lane.queued.delete(id);
         lane.inFlight.add(id);
       }
-      // Ids that could not be read are read when a screen wants them again.
-      const read = await this.#setup.load({ kind: lane.kind, ids, isStale }).then(
-        () => true,
-        () => false,
-      );
+      await this.#setup.reads.read(() => this.#read(lane, ids, isStale));
       if (isStale()) return;
-      for (const id of ids) {
-        lane.inFlight.delete(id);
-        if (read && lane.tracked.has(id)) lane.fetched.add(id);
-      }
     }
     lane.pumping = false;
+  }
+
+  async #read(lane: Lane, ids: readonly string[], isStale: () => boolean): Promise<void> {
+    if (isStale()) return;
+    await this.#setup.load({ kind: lane.kind, ids, isStale });
+    if (isStale()) return;
+    for (const id of ids) {
+      lane.inFlight.delete(id);
+      if (lane.tracked.has(id)) lane.fetched.add(id);
+    }
   }
 }

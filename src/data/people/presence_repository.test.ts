@@ -4,6 +4,7 @@ import {
   ClientPresenceHumanEnvelope,
   ClientPresenceUpdateEnvelope,
 } from '../../protocol/server_envelopes';
+import { SteadyReads } from '../link/steady_reads';
 import { PresenceRepository } from './presence_repository';
 
 let presence: PresenceRepository;
@@ -45,18 +46,21 @@ beforeEach(() => {
   agents = new Map();
   humans = new Map();
   gate = undefined;
-  presence = new PresenceRepository({
-    fetchPresenceSnapshot: async (ids) => {
-      asked.push(['agents', ...ids]);
-      await gate?.();
-      return agents;
+  presence = new PresenceRepository(
+    {
+      fetchPresenceSnapshot: async (ids) => {
+        asked.push(['agents', ...ids]);
+        await gate?.();
+        return agents;
+      },
+      fetchHumanPresence: async (ids) => {
+        asked.push(['humans', ...ids]);
+        await gate?.();
+        return humans;
+      },
     },
-    fetchHumanPresence: async (ids) => {
-      asked.push(['humans', ...ids]);
-      await gate?.();
-      return humans;
-    },
-  });
+    new SteadyReads(),
+  );
   presence.idChanges.listen((id) => told.push(`id ${id}`));
   presence.batchChanges.listen((ids) => told.push(`batch ${[...ids]}`));
   presence.busyChannelChanges.listen((ids) => told.push(`channels ${[...ids].sort()}`));
@@ -114,16 +118,17 @@ describe('what is read', () => {
     expect(presence.agentStatusOf('a0')?.detail).toBe('here');
   });
 
-  test('a failed batch is read again when it is wanted again', async () => {
-    await presence.onConnected();
+  test('a failed batch is read again by itself', async () => {
+    presence.agentStatusOf('bot');
     gate = () => Promise.reject(new Error('offline'));
+    await presence.onConnected();
+    gate = undefined;
+    agents.set('bot', status({ detail: 'here' }));
+    // Nobody asks a second time for what is on its way.
     presence.agentStatusOf('bot');
     await pass(1000);
-    expect(asked).toHaveLength(1);
-    gate = undefined;
-    presence.agentStatusOf('bot');
-    await pass(50);
     expect(asked).toHaveLength(2);
+    expect(presence.agentStatusOf('bot')?.detail).toBe('here');
   });
 
   test.each([

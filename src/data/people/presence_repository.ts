@@ -7,7 +7,7 @@ import type {
   ClientPresenceUpdateEnvelope,
 } from '../../protocol/server_envelopes';
 import { ChannelAgentIndex } from './channel_agent_index';
-import { PresenceDemand } from './presence_demand';
+import { PresenceDemand, type PresenceReads } from './presence_demand';
 
 export interface PresenceClient {
   fetchPresenceSnapshot(
@@ -40,8 +40,9 @@ export class PresenceRepository {
   readonly #lateAgents = new LateAnswers<AgentPresenceStatus>();
   readonly #lateHumans = new LateAnswers<string>();
 
-  constructor(client: PresenceClient) {
+  constructor(client: PresenceClient, reads: PresenceReads) {
     this.#demand = new PresenceDemand({
+      reads,
       load: async ({ kind, ids, isStale }) => {
         if (kind === 'agent') {
           const late = await this.#lateAgents.ask(client.fetchPresenceSnapshot(ids));

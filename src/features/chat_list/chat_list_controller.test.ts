@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ChannelMosaicDirectory } from '../../data/channels/channel_mosaic_directory';
 import { ChannelRepository } from '../../data/channels/channel_repository';
+import { SteadyReads } from '../../data/link/steady_reads';
 import { MyAgents } from '../../data/people/my_agents';
 import { PresenceRepository } from '../../data/people/presence_repository';
 import { ChannelMosaic, ChannelSummary } from '../../protocol/channel';
@@ -52,10 +53,13 @@ beforeEach(() => {
   for (const call of Object.values(client)) call.mockReset().mockResolvedValue(undefined);
   channels = new ChannelRepository(() => member);
   myAgents = new MyAgents();
-  presence = new PresenceRepository({
-    fetchPresenceSnapshot: async () => new Map(),
-    fetchHumanPresence: async () => new Map(),
-  });
+  presence = new PresenceRepository(
+    {
+      fetchPresenceSnapshot: async () => new Map(),
+      fetchHumanPresence: async () => new Map(),
+    },
+    new SteadyReads(),
+  );
   channels.setChannels(
     [chat(1, { pinned: true, pinnedAt: 1 }), ...[2, 3, 4, 5].map((n) => chat(n))],
     new Set(),

@@ -53,6 +53,9 @@ export class ChatListController {
   /** The list has been read once, well or not. */
   readonly loaded = new ValueNotifier(false);
 
+  /** The present order shows what happened in the background. */
+  catchesUp = false;
+
   readonly #setup: ChatListSetup;
   readonly #actions: ChatRowActions;
   readonly #pump?: ChatMosaicPump;
@@ -71,6 +74,7 @@ export class ChatListController {
   readonly #dirtyChannels = new Set<string>();
   readonly #dirtyMembers = new Set<string>();
   #foreground = true;
+  #hasMissed = false;
   #scheduled = false;
   #disposed = false;
 
@@ -130,8 +134,10 @@ export class ChatListController {
   }
 
   setForeground(foreground: boolean): void {
+    const isDirty = this.#allDirty || this.#dirtyChannels.size + this.#dirtyMembers.size > 0;
+    if (foreground && !this.#foreground) this.#hasMissed = isDirty;
     this.#foreground = foreground;
-    if (this.#allDirty || this.#dirtyChannels.size + this.#dirtyMembers.size > 0) this.#schedule();
+    if (isDirty) this.#schedule();
   }
 
   /** Something changed that any row may show. */
@@ -202,6 +208,8 @@ export class ChatListController {
   }
 
   #flush(): void {
+    this.catchesUp = this.#hasMissed;
+    this.#hasMissed = false;
     const day = new Date().toDateString();
     if (day !== this.#day) {
       this.#allDirty = true;

@@ -42,10 +42,13 @@ export class TestChat {
   readonly channels = new ChannelRepository(() => 'me');
   readonly myAgents = new MyAgents();
   readonly messages = new MessageRepository(this.channels, this.server.calls);
-  readonly presence = new PresenceRepository({
-    fetchPresenceSnapshot: async () => new Map(),
-    fetchHumanPresence: async () => new Map(),
-  });
+  readonly presence = new PresenceRepository(
+    {
+      fetchPresenceSnapshot: async () => new Map(),
+      fetchHumanPresence: async () => new Map(),
+    },
+    new SteadyReads(),
+  );
   readonly members = new ChannelMemberDirectory({
     client: {
       fetchChannelMemberPage: async () => ({ items: [], nextCursor: undefined }),

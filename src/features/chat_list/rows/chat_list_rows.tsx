@@ -15,6 +15,7 @@ import type { RowViewport } from '../../../motion/list/row_viewport';
 import type { Arrival } from '../../../motion/settle_in';
 import { rowHeightOf } from '../../../widgets/chat_row/chat_list_density';
 import { useTextScale } from '../../../widgets/overlays/overlay_context';
+import type { ChatListController } from '../chat_list_controller';
 import type { RowSetting } from './chat_list_row';
 import styles from './chat_list_rows.module.css';
 import { PresentRows } from './present_rows';
@@ -42,7 +43,7 @@ export function ChatListRows({
   const { shown, done } = useRowLeave(live, (row) => row.value.key);
   const order = shown.map(({ key }) => key);
   const arrivals = useArrivals(order);
-  const isShifted = useWindowShift(order, channelWindow, viewport);
+  const isShifted = useWindowShift(order, viewport, channelWindow, controller);
 
   return (
     <div
@@ -93,16 +94,26 @@ function useArrivals(order: Keys): ReadonlyMap<string, Arrival> {
 }
 
 /**
- * When the loaded part of the list was moved, rows came or went above the first one: what is on screen stays
- * there. Answers whether the next order comes from such a move.
+ * When the loaded part of the list was moved, or while nobody looked, rows came or went above the first one: what is on
+ * screen stays there. Answers whether the next order comes from such a move.
  */
-function useWindowShift(order: Keys, channelWindow: ChannelWindow, viewport: RowViewport) {
-  const shiftsNow = () => channelWindow.state.value.headShifts;
-  const last = useRef({ order, shifts: shiftsNow() });
+function useWindowShift(
+  order: Keys,
+  viewport: RowViewport,
+  channelWindow: ChannelWindow,
+  controller: ChatListController,
+) {
+  const last = useRef({ order, shifts: channelWindow.state.value.headShifts });
   useLayoutEffect(() => {
     const shifts = channelWindow.state.value.headShifts;
-    if (shifts !== last.current.shifts) viewport.holdPlace(last.current.order, order);
+    const isShifted = shifts !== last.current.shifts || isUnseen(controller, viewport);
+    if (isShifted) viewport.holdPlace(last.current.order, order);
     last.current = { order, shifts };
-  }, [order, channelWindow, viewport]);
-  return () => shiftsNow() !== last.current.shifts;
+  }, [order, viewport, channelWindow, controller]);
+  return () =>
+    channelWindow.state.value.headShifts !== last.current.shifts || isUnseen(controller, viewport);
+}
+
+function isUnseen({ catchesUp }: ChatListController, { visible }: RowViewport): boolean {
+  return catchesUp && visible.first > 0;
 }
