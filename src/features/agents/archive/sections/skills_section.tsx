@@ -77,7 +77,7 @@ function SkillRow({ entry }: { entry: EffectiveSkill }) {
   const { skill, readCount } = entry;
   const note = shadowNote(entry);
   return (
-    <div className={styles.row}>
+    <div className={`${styles.row} ${styles.skill}`}>
       <div className={styles.texts}>
         <div className={styles.title}>
           <span className={styles.name}>{skill.name}</span>
