@@ -5,18 +5,23 @@ import { type Call, textOf } from '../core/request_values';
 import type { Skill } from '../world/catalogue';
 import type { ServerContext } from './context';
 
+const DAY = 24 * 3600_000;
+
 /** Skills of a member's agents: shared by all of them, of a single one, or built in. */
 export function skillCalls(app: FastifyInstance, { world }: ServerContext): void {
+  const began = Date.now();
+  // What is read often was read lately.
+  const lastReadOf = ({ readCount }: Skill) => began - Math.round(DAY / Math.max(1, readCount));
+
   const view = (skill: Skill) => {
     const { ownerId, content, readCount, ...shown } = skill;
-    const lastReadAtMs = Date.now() - 5 * 3600_000;
     return {
       ...shown,
       location: `~/.kelvo/skills/${skill.dirName}`,
       agentName: skill.agentId && world.user(skill.agentId).name,
       usage: {
         readCount,
-        lastReadAtMs,
+        lastReadAtMs: lastReadOf(skill),
         lastAgentId: 'agent_aqi',
         lastAgentName: '阿启',
         agentCount: 1,
@@ -56,11 +61,12 @@ export function skillCalls(app: FastifyInstance, { world }: ServerContext): void
 
   app.get<Call>('/api/skills/usage', async ({ query, member }) => {
     const skill = own(member.id).find((one) => one.dirName === query.dirName);
-    const agentId = skill?.agentId ?? 'agent_aqi';
-    const { readCount = 0 } = skill ?? {};
-    const lastReadAtMs = Date.now() - 5 * 3600_000;
-    const usage = { agentId, agentName: world.user(agentId).name, readCount, lastReadAtMs };
-    return { usageStats: readCount > 0 ? [usage] : [] };
+    if (!skill?.readCount) return { usageStats: [] };
+    const { agentId = 'agent_aqi', readCount } = skill;
+    const agentName = world.user(agentId).name;
+    return {
+      usageStats: [{ agentId, agentName, readCount, lastReadAtMs: lastReadOf(skill) }],
+    };
   });
 
   app.get<Call>('/api/skills/detail', async ({ query, member }) => {
