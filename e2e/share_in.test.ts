@@ -111,6 +111,25 @@ test('what is shared waits for the sign-in', async () => {
   await sheet(page).waitFor({ state: 'detached' });
 });
 
+test('what was still being sent is gone when another tab signs the member out', async () => {
+  const page = await app.open({ serviceWorker: true });
+  const letGo = app.server.faults.hold('POST /api/upload');
+  await share(page, { pictures: ['a.png'] });
+  await group(page).tap();
+  await page.waitForTimeout(300);
+  await send(page).tap();
+  await sheet(page).waitFor({ state: 'detached' });
+  expect(await storedShares(page)).not.toEqual([]);
+  const other = await page.context().newPage();
+  await other.goto('/');
+  await other.getByRole('navigation').getByRole('button', { name: '我' }).tap();
+  await other.getByRole('button', { name: '退出登录' }).tap();
+  await other.getByRole('alertdialog').getByRole('button', { name: '退出' }).tap();
+  await page.getByLabel('账号', { exact: true }).waitFor();
+  await expect.poll(() => storedShares(page)).toEqual([]);
+  letGo();
+});
+
 test('nothing that is shared shows before the lock is open', async () => {
   const page = await app.open({ serviceWorker: true });
   await page.getByRole('navigation').getByRole('button', { name: '我' }).tap();

@@ -26,6 +26,8 @@ export const shareInbox: Provider<ShareInbox> = provider('shareInbox', (ref) => 
     host: new HostShares(ref.get(PlatformProviders.host), folders),
   });
   void inbox.start();
+  // Whoever was sending has signed out in another tab. The next member is not to hear of it.
+  if (!ref.get(DataProviders.authStore).value.loggedIn) void folders.sweepSent();
   ref.onDispose(() => inbox.dispose());
   return inbox;
 });
