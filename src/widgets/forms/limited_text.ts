@@ -3,19 +3,35 @@ import type { ChangeEvent, CompositionEvent } from 'react';
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /**
- * The handlers of a field that takes no more than `cut` leaves of its text. What an input method is at work on stays
- * whole: it would be torn apart.
+ * The handlers of a field that takes no more than `cut` leaves of a text. What does not fit of newly written text is
+ * refused; what stands there already stays, also when it is too long. What an input method is at work on stays whole:
+ * it would be torn apart.
  */
 export function limitedText(
   cut: (text: string) => string,
   onText: (text: string, field: Field) => void,
 ) {
+  const take = (field: Field) => {
+    refuseSurplus(field, cut);
+    onText(field.value, field);
+  };
   return {
     onChange: ({ target, nativeEvent }: ChangeEvent<Field>) => {
-      const { isComposing } = nativeEvent as InputEvent;
-      onText(isComposing ? target.value : cut(target.value), target);
+      const { isComposing, inputType } = nativeEvent as InputEvent;
+      if (isComposing || inputType?.startsWith('delete')) onText(target.value, target);
+      else take(target);
     },
-    onCompositionEnd: ({ currentTarget }: CompositionEvent<Field>) =>
-      onText(cut(currentTarget.value), currentTarget),
+    onCompositionEnd: ({ currentTarget }: CompositionEvent<Field>) => take(currentTarget),
   };
+}
+
+/** What is new ends at the cursor. */
+function refuseSurplus(field: Field, cut: (text: string) => string): void {
+  const { value } = field;
+  if (cut(value) === value) return;
+  const cursor = field.selectionStart ?? value.length;
+  const after = value.slice(cursor);
+  const fitting = cut(after + value.slice(0, cursor)).slice(after.length);
+  field.value = fitting + after;
+  field.setSelectionRange(fitting.length, fitting.length);
 }

@@ -17,7 +17,7 @@ export function useRowMenu(look: { density: ChatListDensity; picture: AvatarPict
   const { metrics } = useOverlayHost();
   const reports = useReports();
   return async (row: ChatRowVm, lift: ContextMenuLift): Promise<ChatRowMenuAction | undefined> => {
-    const code = await loadMenu().catch(() => reports.failed(KelvoApiError.noReply().error));
+    const code = await loadMenu(stack).catch(() => reports.failed(KelvoApiError.noReply().error));
     return code?.showRowMenu(row, { ...look, stack, metrics, lift });
   };
 }
