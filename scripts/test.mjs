@@ -21,6 +21,7 @@ const status = tool(
   'run',
   '--reporter=default',
   '--reporter=json',
+  '--reporter=./scripts/second_tries.mjs',
   `--outputFile.json=${report}`,
   ...process.argv.slice(2),
 );
