@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { HandLoop } from './hand_loop';
 import { MotionDriver } from './motion_driver';
+import { HandLoop } from './testing/hand_loop';
 
 test('turns round half-way without a jump and takes its share of the way back', async () => {
   const loop = new HandLoop();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { HandLoop } from '../../motion/hand_loop';
+import { HandLoop } from '../../motion/testing/hand_loop';
 import { LoginIntro, startScale } from './login_intro';
 
 test('the brand is drawn, glides to its place, and the page appears around it in order', () => {

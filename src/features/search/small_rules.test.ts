@@ -2,20 +2,6 @@ import { expect, test } from 'vitest';
 import * as CalendarMonth from './filters/calendar_month';
 import { mended, scopeMark } from './model/scope_mark';
 import { tileOf } from './results/file_kind';
-import { partsOf } from './results/marked_parts';
-
-test.each([
-  ['xAbyab', 'aB', 'x[Ab]y[ab]'],
-  ['aaa', 'aa', '[aa]a'],
-  // Its small letter is longer than itself.
-  ['İstanbul 导出', '导', 'İstanbul [导]出'],
-  ['1+1=2 (a|b)', '1+1', '[1+1]=2 (a|b)'],
-  ['C:\\temp [x]', '\\temp [', 'C:[\\temp []x]'],
-  ['整句', '', '整句'],
-])('in %j, the matches of %j stand out', (text, query, expected) => {
-  const shown = partsOf(text, query).map((part) => (part.isMatch ? `[${part.text}]` : part.text));
-  expect(shown.join('')).toBe(expected);
-});
 
 test.each([
   ['report.numbers', 'NUM', '#1f8f4e'],

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { HandLoop } from '../hand_loop';
+import { HandLoop } from '../testing/hand_loop';
 import { BackHistory } from './back_history';
 import { FakeHistory } from './fake_history';
 import * as MotionRoutes from './motion_routes';

@@ -3,6 +3,7 @@ import { ContentSwap } from '../../motion/content_swap';
 import { Pressable } from '../../motion/pressable';
 import { KelvoLineIcon } from '../icons/line_icon';
 import { KelvoThinkWave } from '../loaders/think_wave';
+import { MarkedText } from '../rows/marked_text';
 import { AvatarCell } from './avatar_cell';
 import type { ChatListDensity } from './chat_list_density';
 import styles from './chat_row.module.css';
@@ -121,16 +122,9 @@ function RowButton({
 }
 
 function Title({ text, query }: { text: string; query?: string }) {
-  return <span className={styles.title}>{query ? highlighted(text, query) : text}</span>;
-}
-
-function highlighted(text: string, query: string): ReactNode[] {
-  const literal = query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-  const parts: ReactNode[] = [];
-  let end = 0;
-  for (const { 0: found, index } of text.matchAll(new RegExp(literal, 'gi'))) {
-    parts.push(text.slice(end, index), <mark key={index}>{found}</mark>);
-    end = index + found.length;
-  }
-  return [...parts, text.slice(end)];
+  return (
+    <span className={styles.title}>
+      {query ? <MarkedText query={query}>{text}</MarkedText> : text}
+    </span>
+  );
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { HandLoop } from '../../motion/hand_loop';
+import { HandLoop } from '../../motion/testing/hand_loop';
 import { ChatViewerHand } from './chat_viewer_hand';
 
 const start = { x: 200, y: 400 };

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { HandLoop } from '../../motion/hand_loop';
+import { HandLoop } from '../../motion/testing/hand_loop';
 import { VideoPull } from './video_pull';
 
 const stage = { contain: { width: 390, height: 219 }, view: { width: 390, height: 844 } };

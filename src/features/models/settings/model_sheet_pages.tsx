@@ -1,3 +1,4 @@
+import * as AgentThinkingLevels from '../../../protocol/agent_thinking_levels';
 import type { ProviderModelConfigView } from '../../../protocol/provider_config';
 import type { ThinkingLevelMap } from '../../../protocol/thinking_caps';
 import { MeSheetGroup } from '../../../widgets/forms/sheet_frame';
@@ -8,7 +9,7 @@ import type { ModelFormValues } from './model_form';
 import * as ModelOptions from './model_options';
 import * as ModelThinking from './model_thinking';
 
-type Level = (typeof ModelThinking.thinkingLevels)[number][0];
+type Level = (typeof AgentThinkingLevels.thinkingLevels)[number]['level'];
 export type ModelSheetPageName = 'api' | 'format' | 'adaptive' | 'levels' | `level-${Level}`;
 
 interface PageProps {
@@ -64,15 +65,14 @@ export function ModelSheetPage({ name, ...props }: PageProps & { name: ModelShee
 }
 
 function titleOf(level: string): string {
-  const name = ModelThinking.thinkingLevels.find(([key]) => key === level)?.[1];
-  return `${name} ${level}`;
+  return `${AgentThinkingLevels.thinkName(level)} ${level}`;
 }
 
 function LevelsPage({ values, model, onBack, onOpen }: PageProps) {
   return (
     <SheetPage title="等级映射" onBack={onBack}>
       <MeSheetGroup
-        rows={ModelThinking.thinkingLevels.map(([level]) => {
+        rows={AgentThinkingLevels.thinkingLevels.map(({ level }) => {
           const gated = ModelThinking.isGated(level, values, model);
           const value = gated ? null : values.levels[level];
           return (

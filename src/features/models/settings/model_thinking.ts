@@ -1,17 +1,7 @@
+import * as AgentThinkingLevels from '../../../protocol/agent_thinking_levels';
 import type { ProviderModelConfigView } from '../../../protocol/provider_config';
 import { type ThinkingLevelMap, usesBudgetThinking } from '../../../protocol/thinking_caps';
 import type { ModelFormValues } from './model_form';
-
-/** How hard a model can think, with the names that the member reads. */
-export const thinkingLevels = [
-  ['off', '不思考'],
-  ['minimal', '最简思考'],
-  ['low', '轻度思考'],
-  ['medium', '中度思考'],
-  ['high', '深度思考'],
-  ['xhigh', '极深思考'],
-  ['max', '极限思考'],
-] as const;
 
 /** These are closed to models that think on a fixed budget of tokens. */
 const beyondBudget = new Set(['xhigh', 'max']);
@@ -61,7 +51,9 @@ export function levelsOf(model: ProviderModelConfigView | undefined): ThinkingLe
 }
 
 export function levelSummary(levels: ThinkingLevelMap): string {
-  const count = thinkingLevels.filter(([level]) => levels[level] !== undefined).length;
+  const count = AgentThinkingLevels.thinkingLevels.filter(
+    ({ level }) => levels[level] !== undefined,
+  ).length;
   return count > 0 ? `已配置 ${count} 档` : notSet;
 }
 

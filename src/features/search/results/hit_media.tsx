@@ -6,10 +6,10 @@ import { useImageSrc } from '../../../data/media/use_attachment';
 import { overPixelLine } from '../../../data/messages/image_size_rule';
 import type { MessageMedia } from '../../../protocol/message';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
+import { MarkedText } from '../../../widgets/rows/marked_text';
 import { fileSize } from '../../chat/model/chat_format_util';
 import { FileTile } from './file_tile';
 import styles from './hit_media.module.css';
-import { Marked } from './result_row';
 
 const byteLimit = 20 * 1024 * 1024;
 
@@ -39,7 +39,7 @@ export function FileMini({ media, keyword }: { media: MessageMedia; keyword: str
       <FileTile name={name} />
       <span className={styles.words}>
         <span className={styles.name}>
-          <Marked query={keyword}>{name}</Marked>
+          <MarkedText query={keyword}>{name}</MarkedText>
         </span>
         {size > 0 && <span className={styles.size}>{fileSize(size)}</span>}
       </span>

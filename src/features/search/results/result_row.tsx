@@ -1,7 +1,7 @@
 import type { MouseEvent, ReactNode } from 'react';
 import * as ChatListTime from '../../../core/chat_list_time';
 import { Pressable } from '../../../motion/pressable';
-import { partsOf } from './marked_parts';
+import { MarkedText } from '../../../widgets/rows/marked_text';
 import styles from './result_row.module.css';
 
 /** One result; `tall` for those with more than two lines, whose avatar stays at the top. */
@@ -45,7 +45,7 @@ export function TitleTime({ title, ts }: { title: string; ts: number }) {
 export function MarkedTitle({ query, children: text }: { query: string; children: string }) {
   return (
     <span className={styles.title}>
-      <Marked query={query}>{text}</Marked>
+      <MarkedText query={query}>{text}</MarkedText>
     </span>
   );
 }
@@ -64,13 +64,7 @@ export function Snippet({
   return (
     <span className={styles.snippet}>
       {sender && `${sender}：`}
-      <Marked query={query}>{text}</Marked>
+      <MarkedText query={query}>{text}</MarkedText>
     </span>
-  );
-}
-
-export function Marked({ query, children: text }: { query: string; children: string }) {
-  return partsOf(text, query).map((part) =>
-    part.isMatch ? <mark key={part.at}>{part.text}</mark> : part.text,
   );
 }

@@ -79,8 +79,8 @@ function Groups({
   const nameOf = useBinderNames(controller, items);
   const { shown, done } = useMovingRows(items, idOf);
   const bindGroups = useBindGroups(controller);
-  const { unbind, actions } = useUnbindGroup(controller);
-  const { openRow, busyRows } = actions;
+  const { unbind, swipeRows } = useUnbindGroup(controller);
+  const { openRow, busyRows } = swipeRows;
   useEffect(() => {
     if (!govern) openRow.value = undefined;
   }, [govern, openRow]);

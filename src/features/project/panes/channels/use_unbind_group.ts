@@ -2,30 +2,30 @@ import * as FailText from '../../../../core/fail_text';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { useReports } from '../../../../widgets/overlays/use_reports';
 import type { ProjectDetailController } from '../../detail/project_detail_controller';
-import { useRowActions } from '../row_actions';
+import { useSwipeRows } from '../swipe_rows';
 import type { GroupToUnbind } from './channel_row';
 
 /** Takes a group out of the project, once the member is sure. */
 export function useUnbindGroup({ projectId, repository }: ProjectDetailController) {
-  const actions = useRowActions();
+  const swipeRows = useSwipeRows();
   const overlays = useOverlays();
   const reports = useReports();
   const unbind = async (group: GroupToUnbind) => {
     const { channelId, name } = group;
     if (!(await overlays.confirmDanger({ ...questionOf(group), confirmLabel: '解绑' }))) {
-      actions.end(channelId);
+      swipeRows.end(channelId);
       return;
     }
-    actions.begin(channelId);
+    swipeRows.begin(channelId);
     try {
       await repository.unbindProjectChannel(projectId, channelId);
       reports.done(name === undefined ? '已解绑这个群聊' : `已解绑「${name}」`);
     } catch (error) {
       reports.failed(FailText.apiMessage(error) ?? '没能解绑群聊，请检查网络后重试');
     }
-    actions.end(channelId);
+    swipeRows.end(channelId);
   };
-  return { unbind, actions };
+  return { unbind, swipeRows };
 }
 
 function questionOf({ name, binder, boundAt }: GroupToUnbind) {

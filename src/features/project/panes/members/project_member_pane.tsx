@@ -72,8 +72,8 @@ function Members({ controller }: { controller: ProjectDetailController }) {
   const { shown, done } = useMovingRows(items, idOf);
   const addMembers = useAddMembers(controller);
   const editDuty = useEditDuty(controller);
-  const { remove, actions } = useRemoveMember(controller);
-  const { openRow, busyRows } = actions;
+  const { remove, swipeRows } = useRemoveMember(controller);
+  const { openRow, busyRows } = swipeRows;
 
   return (
     <>
@@ -116,7 +116,7 @@ function Members({ controller }: { controller: ProjectDetailController }) {
             leaving={leaving}
             onGone={() => {
               done(id);
-              actions.end(id);
+              swipeRows.end(id);
             }}
           >
             {govern && id !== myId && role !== 'owner' ? (

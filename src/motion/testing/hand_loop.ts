@@ -1,4 +1,4 @@
-import type { FrameLoop } from './frame_loop';
+import type { FrameLoop } from '../frame_loop';
 
 /** A frame loop for tests, whose time goes on only by `go`. */
 export class HandLoop implements FrameLoop {

@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { ValueNotifier } from '../../../core/notifier';
 
 /** What `ProjectSwipeRow`s share: which of them is open, and at which the action is at work. */
-export function useRowActions() {
-  const [rows] = useState(() => new RowActions());
+export function useSwipeRows() {
+  const [rows] = useState(() => new SwipeRows());
   return rows;
 }
 
-class RowActions {
+class SwipeRows {
   readonly openRow = new ValueNotifier<string | undefined>(undefined);
   readonly busyRows = new ValueNotifier<ReadonlySet<string>>(new Set());
 
