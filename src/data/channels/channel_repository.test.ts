@@ -138,6 +138,13 @@ describe('the badge', () => {
   });
 });
 
+test('after a recall the server tells what is left unread, unless nothing was', () => {
+  list({ unreadCount: 1 }, { id: 'read' });
+  told = [];
+  for (const id of ['c', 'read', 'far']) repository.applyRecall(id, 'm', 9);
+  expect(told).toEqual(['want c', 'badge stale']);
+});
+
 describe('a patch', () => {
   const preview = Message.of({ id: 'm5', ts: 5, text: 'five', senderType: 'agent' });
   test.each<[string, Partial<ClientChannelPatchEnvelope>, Partial<ChannelSummary>]>([

@@ -318,7 +318,14 @@ export class ChannelRepository {
     this.#updatePreview(channelId, messageId, (message) => ({ ...message, cardPayload }));
   }
 
-  applyRecalledPreview(channelId: string, messageId: string, recalledAt: number): void {
+  applyRecall(channelId: string, messageId: string, recalledAt: number): void {
+    // Only the server can tell whether the message was among the unread ones.
+    const row = this.#rows.get(channelId);
+    if (!row) this.#windowHooks?.badgeStale();
+    else if (row.unreadCount > 0) this.#windowHooks?.wantRow(channelId, false);
+    this.late.note(channelId, (late) =>
+      late?.unreadCount ? { ...late, isCountUnsure: true } : late,
+    );
     this.#updatePreview(channelId, messageId, (message) =>
       message.status === 'recalled' ? message : { ...message, status: 'recalled', recalledAt },
     );

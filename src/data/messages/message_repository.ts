@@ -41,7 +41,7 @@ interface Recall {
 export interface MessagePreviews extends LastMessages {
   channelOf(channelId: string): { readonly lastMessage?: Message } | undefined;
   applyCardPreview(channelId: string, messageId: string, cardPayload: unknown): void;
-  applyRecalledPreview(channelId: string, messageId: string, recalledAt: number): void;
+  applyRecall(channelId: string, messageId: string, recalledAt: number): void;
 }
 
 /**
@@ -266,7 +266,7 @@ export class MessageRepository {
   /** Marks every copy of the message; whether a chat held one. */
   #recall(messageId: string, { channelId, byId, byName, ts }: Recall): boolean {
     if (!channelId || !messageId) return false;
-    this.#previews.applyRecalledPreview(channelId, messageId, ts);
+    this.#previews.applyRecall(channelId, messageId, ts);
     const channel = this.#held.cache.get(channelId);
     const recalled = { status: 'recalled', recalledAt: ts };
     if (!channel?.rewrite(messageId, (held) => ({ ...held, ...recalled }))) return false;

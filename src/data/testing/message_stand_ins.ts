@@ -44,7 +44,7 @@ export class StandInPreviews implements MessagePreviews {
     this.#change(channelId, messageId, { cardPayload });
   }
 
-  applyRecalledPreview(channelId: string, messageId: string, recalledAt: number): void {
+  applyRecall(channelId: string, messageId: string, recalledAt: number): void {
     this.#change(channelId, messageId, { status: 'recalled', recalledAt });
   }
 
