@@ -59,6 +59,7 @@ test('an owner gives up a new name for good; what the agent is told to be is not
   app.server.faults.delay('PATCH /api/agents/:agentId', 60_000);
   await page.getByTestId('prompt-seg-edit').tap();
   await page.getByTestId('prompt-input').fill('没有回音');
+  await page.getByTestId('prompt-back').waitFor({ state: 'detached' });
   await page.getByTestId('prompt-save').tap();
   await page.getByTestId('prompt-back').tap();
   await page.getByRole('button', { name: '放弃修改' }).tap();

@@ -33,12 +33,12 @@ test('a skill is uninstalled after a refusal, and taken back into use', async ()
     await page.getByText(outcome).waitFor();
   }
   await page.getByTestId('skills-row-arch-weekly-report').waitFor();
-  expect(await page.getByTestId('skills-row-on-weekly-report').count()).toBe(0);
+  await page.getByTestId('skills-row-on-weekly-report').waitFor({ state: 'detached' });
 
   await page.getByTestId('skills-restore-weekly-report').tap();
   await page.getByText('已恢复「周报」').waitFor();
   await page.getByTestId('skills-row-on-weekly-report').waitFor();
-  expect(await page.getByTestId('skills-row-arch-weekly-report').count()).toBe(0);
+  await page.getByTestId('skills-row-arch-weekly-report').waitFor({ state: 'detached' });
 });
 
 test('beside the tab, once the agents can be reached, a skill is installed for one of them', async () => {

@@ -2,6 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, inject, onTestFinished } from 'vitest';
 import { type RunningServer, startServer } from '../../server/start_server';
 import { storedLogin, storeTexts } from './stored_texts';
+import { tapLikeFingers } from './tap_like_fingers';
 
 export const devices = {
   phone: { width: 390, height: 844 },
@@ -82,7 +83,10 @@ async function openApp(
     reducedMotion: reducedMotion ? 'reduce' : 'no-preference',
     serviceWorkers: serviceWorker ? 'allow' : 'block',
   });
+  // Before the test's own time is up, so that a failure names the step.
+  context.setDefaultTimeout(20_000);
   const page = await context.newPage();
+  await tapLikeFingers(page);
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error.stack)));
   page.on('console', (message) => {

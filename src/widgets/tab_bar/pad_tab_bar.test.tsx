@@ -32,11 +32,12 @@ test('under the narrowest list one button tells of any news, and leads to every 
   const button = screen.getByRole('button', { name: '切换页面，当前消息' });
   const menu = screen.getByRole('dialog', { name: '切换页面' });
   await button.click();
+  await menu.getByRole('button', { name: '项目' }).click();
+  await expect.poll(() => onTap.mock.calls).toEqual([[1]]);
+  await expect.element(menu).not.toBeInTheDocument();
+  await button.click();
   await expect.element(menu).toBeInTheDocument();
   await browser.back();
   await expect.element(menu).not.toBeInTheDocument();
-  expect(onTap).not.toHaveBeenCalled();
-  await button.click();
-  await menu.getByRole('button', { name: '项目' }).click();
-  await expect.poll(() => onTap.mock.calls).toEqual([[1]]);
+  expect(onTap).toHaveBeenCalledOnce();
 });

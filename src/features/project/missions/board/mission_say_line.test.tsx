@@ -4,7 +4,8 @@ import { render } from 'vitest-browser-react';
 import '../../../../widgets/theme.css';
 import { ProjectMissionSayLine } from './mission_say_line';
 
-const segments = ['预计 18:18 做完', '最晚 18:55', '还差 3 张', '等了你 2 次'].map((text) => ({
+// Chinese characters alone are equally wide in all fonts.
+const segments = ['预计今晚做完', '最晚明天', '还差三张', '等了你两次'].map((text) => ({
   text,
   tone: 'plain' as const,
 }));
