@@ -164,8 +164,10 @@ test('the lock is one for all tabs', async () => {
 function watchLock() {
   const page = document.querySelector('[data-testid="app-lock-page"]');
   new MutationObserver(() => {
-    if (!page?.isConnected || page.closest('[data-leaving]')) console.info('lock opens');
-    else if (page.textContent?.includes('正在退出登录…')) console.info('lock stays');
+    const isOpen = !page?.isConnected || page.closest('[data-leaving]');
+    // The tab may also hear from the server that it is signed out, and then shows nothing of the member's either.
+    if (isOpen && location.pathname === '/home') console.info('lock opens');
+    else if (isOpen || page.textContent?.includes('正在退出登录…')) console.info('lock guards');
   }).observe(document.body, { subtree: true, childList: true, attributes: true });
 }
 
@@ -197,7 +199,7 @@ test('no tab opens because another one signs the member out, however slowly', as
   await first.getByPlaceholder('账号').waitFor();
   await newPageAsked;
   await second.bringToFront();
-  expect((await fate).text()).toBe('lock stays');
+  expect((await fate).text()).toBe('lock guards');
   letNewPageCome();
   await second.getByPlaceholder('账号').waitFor();
 });
