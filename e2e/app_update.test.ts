@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 const packageSize = 5_000_000;
@@ -67,6 +68,6 @@ test('a version that is no longer supported cannot be used on', async () => {
     .poll(() => page.evaluate(() => (window as unknown as HostWindow).wentToBack))
     .toBe(true);
   await page.touchscreen.tap(10, 10);
-  await page.waitForTimeout(500);
+  await untilStill(page);
   await dialog(page).getByRole('button', { name: '更新' }).waitFor();
 });

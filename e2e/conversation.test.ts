@@ -4,6 +4,7 @@ import type { Channel } from '../server/world/channel';
 import { type Message, quoteOf } from '../server/world/message';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 const me = 'usr_demo';
@@ -41,7 +42,7 @@ async function scrollUp(page: Page, way: number): Promise<void> {
   const before = await offset(page);
   await page.mouse.wheel(0, -way);
   await expect.poll(() => offset(page)).toBeGreaterThan(before + way / 2);
-  await page.waitForTimeout(300);
+  await untilStill(page);
 }
 
 /** Watches the row in the middle of the screen; gives all places that it has had, frame by frame. */
@@ -88,23 +89,32 @@ test('who reads further up stays there when more than a page was missed', async 
 test('while older messages come in, the list moves with the finger and by nothing else', async () => {
   const page = await app.open();
   await openChat(page);
-  app.server.faults.delay(`GET /api/channels/${groupId}/messages`, 100);
   const devtools = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
     devtools.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: y === undefined ? [] : [{ x: 195, y }],
     });
-  for (let pages = 1; pages <= 3; pages++) {
+  const older = `/api/channels/${groupId}/messages`;
+  // The rows there find their heights only now.
+  const goNearTop = async () => {
     await list(page).evaluate((element) => {
       element.scrollTop = element.clientHeight - element.scrollHeight + 250;
     });
-    // The rows there are built and have found their heights.
-    await page.waitForTimeout(500);
+    await untilStill(page);
+    return list(page).evaluate((e) => e.scrollHeight - e.clientHeight + e.scrollTop);
+  };
+  for (let pages = 1; pages <= 3; pages++) {
+    await expect.poll(goNearTop).toBeCloseTo(250, -1);
     const before = await oldest(page);
     const places = await watchMiddle(page);
+    const letGo = app.server.faults.hold(`GET ${older}`);
+    const asked = page.waitForRequest((request) => request.url().includes(older));
     await touch('touchStart', 200);
-    for (let y = 200; y < 840; y += 16) await touch('touchMove', y);
+    for (let y = 200; y < 600; y += 16) await touch('touchMove', y);
+    await asked;
+    letGo();
+    for (let y = 600; y < 840; y += 16) await touch('touchMove', y);
     await expect.poll(() => oldest(page)).not.toBe(before);
     const tops = await places();
     expect(tops).toEqual(tops.toSorted((a, b) => a - b));
@@ -129,16 +139,19 @@ test('while the member reads back, nothing that comes above or below moves what 
 test('older pages come in above while new messages come in below', async () => {
   const page = await app.open();
   await openChat(page);
-  app.server.faults.delay(`GET /api/channels/${groupId}/messages`, 800);
   for (let pages = 1; pages <= 4; pages++) {
+    const older = `/api/channels/${groupId}/messages`;
+    const letGo = app.server.faults.hold(`GET ${older}`);
+    const asked = page.waitForRequest((request) => request.url().includes(older));
     await list(page).evaluate((element) => element.scrollTo(0, -element.scrollHeight));
-    // The rows there are built and have found their heights before the next page comes.
-    await page.waitForTimeout(500);
+    await asked;
+    await untilStill(page);
     const before = await oldest(page);
     const places = await watchMiddle(page);
     for (let i = 0; i < 5; i++) write(`第 ${pages} 页，第 ${i} 条`);
-    await expect.poll(() => oldest(page), { timeout: 3000 }).not.toBe(before);
-    await page.waitForTimeout(300);
+    letGo();
+    await expect.poll(() => oldest(page)).not.toBe(before);
+    await untilStill(page);
     expect(await places()).toHaveLength(1);
   }
   await page.getByRole('button', { name: '20 条新消息' }).tap();

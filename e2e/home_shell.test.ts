@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { listedChannels } from '../server/world/channel_summary';
 import { post } from '../server/world/posting';
 import { devices, journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 const me = 'usr_demo';
@@ -184,7 +185,7 @@ test('what comes onto a page, or leaves it, does not restyle the rest', async ()
   await list(page).click();
   const message = page.locator('[data-key^="msg-"]');
   await message.last().waitFor();
-  await page.waitForTimeout(1000);
+  await untilStill(page);
   const devtools = await page.context().newCDPSession(page);
   const restyled: number[] = [];
   devtools.on('Tracing.dataCollected', ({ value }) => {

@@ -65,7 +65,6 @@ test.each(['phone', 'pad'] as const)('pictures go to the chosen chat, on a %s', 
   await share(page, { text: `看看 ${device}`, pictures: ['a.png', 'b.png'] });
   await group(page).tap();
   await page.getByText('2 张图片、1 段文字').last().waitFor();
-  await page.waitForTimeout(300);
   await send(page).tap();
   await sheet(page).waitFor({ state: 'detached' });
   await page.getByText(`看看 ${device}`).last().waitFor();
@@ -116,7 +115,6 @@ test('what was still being sent is gone when another tab signs the member out', 
   const letGo = app.server.faults.hold('POST /api/upload');
   await share(page, { pictures: ['a.png'] });
   await group(page).tap();
-  await page.waitForTimeout(300);
   await send(page).tap();
   await sheet(page).waitFor({ state: 'detached' });
   expect(await storedShares(page)).not.toEqual([]);
@@ -171,7 +169,6 @@ test('a message can be forwarded to another chat', async () => {
   await page.getByTestId('share-quote').getByText('转给小满看').waitFor();
   await page.getByTestId('share-search').fill('小满');
   await sheet(page).getByRole('button', { name: /^小满/ }).tap();
-  await page.waitForTimeout(350);
   faults.fail('POST /api/messages/:messageId/forward', 500);
   await send(page).tap();
   await page.getByText('没能转发，请检查网络后重试').waitFor();

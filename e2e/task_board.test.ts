@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { TestMember } from '../server/test_member';
 import { journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 
@@ -83,14 +84,14 @@ test('what others do shows at once, and nothing moves under the eyes of the read
   await filterBy(page, 'todo');
   const cards = page.getByTestId('task-stage-todo').getByTestId(/^card:/);
   await cards.nth(5).evaluate((card) => card.scrollIntoView({ block: 'center' }));
-  await page.waitForTimeout(300);
+  await untilStill(page);
   const read = await cards.nth(5).getAttribute('data-testid');
   const before = await topOf(page.getByTestId(read ?? ''));
 
   const first = (await cards.first().getAttribute('data-testid'))?.replace('card:', '');
   await other.call('PATCH', `/api/tasks/${first}`, { action: 'cancel' });
   await page.getByTestId(`card:${first}`).waitFor({ state: 'detached' });
-  await page.waitForTimeout(300);
+  await untilStill(page);
   expect(await topOf(page.getByTestId(read ?? ''))).toBe(before);
 });
 

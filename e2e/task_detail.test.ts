@@ -4,6 +4,7 @@ import type { Task } from '../server/projects/records';
 import { answer, ask, newTask } from '../server/projects/task_changes';
 import { tellTask } from '../server/projects/telling';
 import { journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 
@@ -69,8 +70,10 @@ test('a task that cannot be loaded is tried again; without a network the last of
   await status(page).waitFor();
 
   app.server.faults.cut(call);
+  const failure = page.waitForEvent('requestfailed');
   tellTask(app.server.world, task, 'usr_demo', 'edited');
-  await page.waitForTimeout(1000);
+  await failure;
+  await untilStill(page);
   await status(page).waitFor();
 });
 
