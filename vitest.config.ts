@@ -18,6 +18,8 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          // Modules keep no state of their own: files that share them are through in half the time.
+          isolate: false,
           sequence: { groupOrder: 0 },
           environment: 'node',
           include: ['{src,server,scripts}/**/*.test.ts'],

@@ -10,7 +10,7 @@ import { Message } from '../../protocol/message';
 import { ChatListController } from './chat_list_controller';
 
 /** Lets a rebuild run, and what it has led to. */
-const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
+const settle = () => vi.advanceTimersByTimeAsync(5);
 const noon = new Date(2025, 0, 15, 12).getTime();
 let member: string | undefined;
 let channels: ChannelRepository;
@@ -48,7 +48,7 @@ const create = (mosaics?: ChannelMosaicDirectory) =>
   });
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: noon, toFake: ['Date'] });
+  vi.useFakeTimers({ now: noon });
   member = 'me';
   for (const call of Object.values(client)) call.mockReset().mockResolvedValue(undefined);
   channels = new ChannelRepository(() => member);
