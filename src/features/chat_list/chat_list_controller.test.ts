@@ -127,13 +127,15 @@ test('nothing is rebuilt in the background; the return catches up', async () => 
   expect(list.keys.value[1]).toBe('c5');
 });
 
-test('at midnight the times of all rows change', async () => {
+test('on the next day the times of all rows change', async () => {
   vi.useFakeTimers({ now: noon });
   const open = create();
   arrives('c3', noon);
   await vi.advanceTimersByTimeAsync(1);
   expect(open.rowOf('c3')?.value.time).toBe('12:00');
-  await vi.advanceTimersByTimeAsync(12 * 3_600_000);
+  vi.setSystemTime(noon + 12 * 3_600_000);
+  open.setToday(Date.now());
+  await vi.advanceTimersByTimeAsync(1);
   expect(open.rowOf('c3')?.value.time).toBe('昨天');
   open.dispose();
 });

@@ -1,6 +1,5 @@
 import { type Unsubscribe, type ValueListenable, ValueNotifier } from '../../core/notifier';
 import { sameValue } from '../../core/same_value';
-import { untilTomorrow } from '../../core/time_stamp_util';
 import type { ChannelMemberDirectory } from '../../data/channels/channel_member_directory';
 import type { ChannelMosaicDirectory } from '../../data/channels/channel_mosaic_directory';
 import { compareForList } from '../../data/channels/channel_order';
@@ -68,7 +67,6 @@ export class ChatListController {
   #guideRepId: string | undefined;
   /** The date of the last full rebuild: rows tell their times relative to it. */
   #day = '';
-  #midnight?: ReturnType<typeof setTimeout>;
 
   #allDirty = true;
   readonly #dirtyChannels = new Set<string>();
@@ -140,6 +138,11 @@ export class ChatListController {
     if (isDirty) this.#schedule();
   }
 
+  /** Rows tell their times relative to it. */
+  setToday(today: number): void {
+    if (new Date(today).toDateString() !== this.#day) this.markAll();
+  }
+
   /** Something changed that any row may show. */
   markAll(): void {
     this.#allDirty = true;
@@ -180,7 +183,6 @@ export class ChatListController {
 
   dispose(): void {
     this.#disposed = true;
-    clearTimeout(this.#midnight);
     this.#pump?.dispose();
     for (const end of this.#subscriptions) end();
     for (const row of this.#rows.values()) row.dispose();
@@ -211,11 +213,7 @@ export class ChatListController {
     this.catchesUp = this.#hasMissed;
     this.#hasMissed = false;
     const day = new Date().toDateString();
-    if (day !== this.#day) {
-      this.#allDirty = true;
-      clearTimeout(this.#midnight);
-      this.#midnight = setTimeout(() => this.markAll(), untilTomorrow());
-    }
+    if (day !== this.#day) this.#allDirty = true;
     if (this.#allDirty || !this.#rebuildDirty()) this.#rebuildAll();
     this.#day = day;
     this.#allDirty = false;

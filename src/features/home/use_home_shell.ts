@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { afterFrame } from '../../core/after_frame';
 import { useProvider } from '../../core/use_provider';
+import { useToday } from '../../core/use_today';
 import * as PlatformProviders from '../../data/platform_providers';
 import * as StartProviders from '../../data/start_providers';
 import { usePageStack } from '../../motion/pages/page_context';
@@ -69,6 +70,8 @@ export function useHomeShell(pad: boolean): HomeShellController {
       side.close();
     };
   }, [lifecycle, chats, side]);
+  const today = useToday();
+  useEffect(() => chats.setToday(today), [chats, today]);
 
   const push = useProvider(StartProviders.pushManager);
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ValueNotifier } from '../../../core/notifier';
-import { nowMs } from '../../../core/time_stamp_util';
+import { useToday } from '../../../core/use_today';
 import { useRead, useValue } from '../../../core/use_value';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { StaleDim } from '../../../motion/stale_dim';
@@ -54,10 +54,11 @@ function Days({
 }
 
 function useDays(entries: readonly MemoryEntryView[]): readonly MemoryDay[] {
-  const [last, setLast] = useState(() => ({ entries, days: memoryDaysOf(entries, nowMs()) }));
-  if (last.entries === entries) return last.days;
-  const days = memoryDaysOf(entries, nowMs(), last.days);
-  setLast({ entries, days });
+  const today = useToday();
+  const [last, setLast] = useState(() => ({ entries, today, days: memoryDaysOf(entries, today) }));
+  if (last.entries === entries && last.today === today) return last.days;
+  const days = memoryDaysOf(entries, today, last.days);
+  setLast({ entries, today, days });
   return days;
 }
 

@@ -196,6 +196,11 @@ export class ChatViewController {
     this.#scheduleRebuild();
   }
 
+  /** Separators tell their times relative to it. */
+  setToday(today: number): void {
+    if (new Date(today).toDateString() !== this.#day) this.#scheduleRebuild();
+  }
+
   dispose(): void {
     this.#disposed = true;
     for (const end of this.#subscriptions) end();

@@ -2,6 +2,7 @@ import { type CSSProperties, useEffect, useState } from 'react';
 import { afterFrame } from '../../../core/after_frame';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
+import { useToday } from '../../../core/use_today';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import * as PlatformProviders from '../../../data/platform_providers';
@@ -154,5 +155,7 @@ function useConversation(
     tell(lifecycle.value);
     return lifecycle.listen(tell);
   }, [conversation, lifecycle, isCovered]);
+  const today = useToday();
+  useEffect(() => conversation.chat.setToday(today), [conversation, today]);
   return conversation;
 }

@@ -94,14 +94,23 @@ test('a tail ticks in place, and is a new one when it says something else', asyn
   expect(screen.getByText('已超上限 1 秒').element()).not.toBe(element);
 });
 
-test('at midnight a time of today gets its date', async () => {
+test.each([
+  ['at midnight', () => vi.advanceTimersByTime(60_000)],
+  [
+    'after a night in which the device slept',
+    () => {
+      vi.setSystemTime(new Date(2026, 0, 6, 7, 0));
+      document.dispatchEvent(new Event('visibilitychange'));
+    },
+  ],
+])('%s a time of today gets its date', async (_, passTheNight) => {
   vi.useFakeTimers({
     now: new Date(2026, 0, 5, 23, 59),
     toFake: ['Date', 'setTimeout', 'clearTimeout'],
   });
   const screen = await render(row({ updatedAt: new Date(2026, 0, 5, 14, 45).getTime() }));
   expect(screen.container.textContent).toContain('更新 14:45');
-  vi.advanceTimersByTime(60_000);
+  passTheNight();
   vi.useRealTimers();
   await expect.poll(() => screen.container.textContent).toContain('更新 01-05 14:45');
 });

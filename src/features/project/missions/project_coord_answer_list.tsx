@@ -1,4 +1,4 @@
-import * as TimeStampUtil from '../../../core/time_stamp_util';
+import { useToday } from '../../../core/use_today';
 import { useRead } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { Pressable } from '../../../motion/pressable';
@@ -53,6 +53,7 @@ function AnswerRow({
   asker: string | undefined;
   onOpenTask: (taskId: string) => void;
 }) {
+  const today = useToday();
   return (
     <Pressable
       kind="chrome"
@@ -61,9 +62,7 @@ function AnswerRow({
       data-testid={`coord-answer:${item.eventId}`}
       onClick={() => onOpenTask(item.taskId)}
     >
-      <span className={styles.meta}>
-        {ProjectTodayText.answerMeta(item, asker, TimeStampUtil.nowMs())}
-      </span>
+      <span className={styles.meta}>{ProjectTodayText.answerMeta(item, asker, today)}</span>
       <span>{item.questionPreview}</span>
       <span className={styles.answer}>
         {ProjectTodayText.answerLine(coordinator, item.answerPreview)}

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
+import { useToday } from '../../../core/use_today';
 import { useValue } from '../../../core/use_value';
 import { scrollerOf } from '../../../motion/scroll_follow';
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import { useWorkClock } from '../clock/use_work_clock';
 import {
   ProjectContentEditHead,
   ProjectContentEditSection,
@@ -27,7 +27,7 @@ export function TaskContentPlace({
 }: ContentProps & { task: ProjectTaskView }) {
   const { edit, begin } = editing;
   const { taskId, content } = task;
-  const editedLine = editedLineOf(task, useWorkClock().nowMs());
+  const editedLine = editedLineOf(task, useToday());
   const shows = edit
     ? { isEdited: true }
     : { taskId, content, editedLine, editable: canEdit(task) };

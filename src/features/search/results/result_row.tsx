@@ -1,5 +1,6 @@
 import type { MouseEvent, ReactNode } from 'react';
 import * as ChatListTime from '../../../core/chat_list_time';
+import { useToday } from '../../../core/use_today';
 import { Pressable } from '../../../motion/pressable';
 import { MarkedText } from '../../../widgets/rows/marked_text';
 import styles from './result_row.module.css';
@@ -34,10 +35,11 @@ export function ResultRow({
 }
 
 export function TitleTime({ title, ts }: { title: string; ts: number }) {
+  const today = useToday();
   return (
     <span className={styles.head}>
       <span className={styles.title}>{title}</span>
-      <time className={styles.time}>{ChatListTime.listTimestamp(ts)}</time>
+      <time className={styles.time}>{ChatListTime.listTimestamp(ts, new Date(today))}</time>
     </span>
   );
 }

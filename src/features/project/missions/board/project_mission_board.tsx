@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
-import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import { useProvider } from '../../../../core/use_provider';
+import { useToday } from '../../../../core/use_today';
 import { useRead, useValue } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
 import * as LaneLimits from '../../../../data/projects/lanes/lane_limits';
@@ -156,8 +156,8 @@ function MissionLane({
 function MissionSay({ mission, env }: { mission: ProjectMissionLane; env: LaneEnv }) {
   const since = MissionSayFacts.waitingSince(mission);
   const waitedMs = useElapsed(since === undefined ? undefined : { workedAt: since });
-  const now =
-    since === undefined || waitedMs === undefined ? TimeStampUtil.nowMs() : since + waitedMs;
+  const today = useToday();
+  const now = since === undefined || waitedMs === undefined ? today : since + waitedMs;
   const facts = MissionSayFacts.sayFactsOf(mission, env);
   return <ProjectMissionSayLine segments={missionSay(facts, now)} />;
 }

@@ -103,5 +103,5 @@ test.each<[string, readonly object[], object | undefined, string | undefined]>([
 ])('a running mission waits for %s', (_, tasks, eta, note) => {
   const now = new Date(2026, 0, 2, 8).getTime();
   const view = eta && MissionEtaView.fromJson(eta);
-  expect(statusLineOf(factsOf(tasks), view, { nowMs: () => now }).note).toBe(note);
+  expect(statusLineOf(factsOf(tasks), view, now).note).toBe(note);
 });

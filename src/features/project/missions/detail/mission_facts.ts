@@ -15,22 +15,18 @@ export interface MissionFacts {
   readonly names: MissionNames;
 }
 
-interface Clock {
-  nowMs(): number;
-}
-
 /** What the mission waits for, or when it may be done. */
 export function statusLineOf(
   facts: MissionFacts,
   eta: MissionEtaView | undefined,
-  clock: Clock,
+  today: number,
 ): ProjectMissionFlowText.MissionStatusLine {
   return ProjectMissionFlowText.statusOf({
     mission: facts.detail.mission,
     eta,
     heldBy: heldBy(facts, eta),
     waitingMe: waitsForMember(facts),
-    now: clock.nowMs(),
+    now: today,
   });
 }
 
@@ -43,7 +39,7 @@ export interface WrapupFacts {
 /** All tasks have ended, and the coordinator is still to sum up. */
 export function wrapupOf(
   { detail: { mission, counts }, memberId, names }: MissionFacts,
-  clock: Clock,
+  today: number,
 ): WrapupFacts | undefined {
   const { status, wrapup, coordinatorAgentId } = mission;
   if (status !== 'active' || !wrapup) return undefined;
@@ -54,7 +50,7 @@ export function wrapupOf(
     allDone: total === done,
     coordinatorName,
     myId: memberId,
-    now: clock.nowMs(),
+    now: today,
   });
   return { wrapup, text, coordinatorName };
 }

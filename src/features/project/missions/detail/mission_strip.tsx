@@ -1,3 +1,4 @@
+import { useToday } from '../../../../core/use_today';
 import { useValue } from '../../../../core/use_value';
 import { ContentSwap, TextSwap } from '../../../../motion/content_swap';
 import type { MissionView } from '../../../../protocol/mission';
@@ -5,7 +6,6 @@ import { KelvoTag } from '../../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { PersonPicture } from '../../cards/person_picture';
 import { useElapsed } from '../../clock/use_elapsed';
-import { useWorkClock } from '../../clock/use_work_clock';
 import { ProjectOverviewCell, ProjectOverviewGrid } from '../../marks/project_overview_grid';
 import { ProjectProgressRing } from '../../marks/project_progress_ring';
 import type { ProjectPerson } from '../../people/project_people';
@@ -22,8 +22,8 @@ export function MissionStrip({ controller, detail }: MissionPartProps) {
   const { mission, counts } = detail;
   const names = useMissionNames(controller);
   const eta = useValue(controller.eta);
-  const clock = useWorkClock();
-  const line = statusLineOf({ detail, memberId: controller.memberId, names }, eta, clock);
+  const today = useToday();
+  const line = statusLineOf({ detail, memberId: controller.memberId, names }, eta, today);
   const isByAgent = mission.initiatorType === 'agent';
   return (
     <ProjectOverviewGrid label="概况">

@@ -1,5 +1,5 @@
+import { useToday } from '../../../../core/use_today';
 import { ContentSwap } from '../../../../motion/content_swap';
-import { useWorkClock } from '../../clock/use_work_clock';
 import { TaskPlace } from '../../task/task_place';
 import { ProjectNudgeButton } from '../project_nudge_button';
 import { wrapupOf } from './mission_facts';
@@ -12,9 +12,8 @@ import { useMissionNames } from './use_mission_names';
 export function MissionWrapup({ controller, detail }: MissionPartProps) {
   const { memberId, missionId, repository } = controller;
   const names = useMissionNames(controller);
-  const clock = useWorkClock();
   const mayNudge = useMayEnd(controller);
-  const wrapup = wrapupOf({ detail, memberId, names }, clock);
+  const wrapup = wrapupOf({ detail, memberId, names }, useToday());
   return (
     <TaskPlace shows={wrapup && { ...wrapup, mayNudge }} arrival="grow" steady>
       {(shown) => (

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useOwned } from '../../../../core/use_owned';
 import { useProvider } from '../../../../core/use_provider';
+import { useToday } from '../../../../core/use_today';
 import { useValue } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
 import { SkeletonSwap } from '../../../../motion/skeleton';
@@ -72,6 +73,7 @@ function Feed({
   const filter = useValue(feed.filter);
   const arrivals = useFeedArrivals(events, filter);
   const actorOf = useFeedActors(members);
+  const today = useToday();
   if (events.length === 0) {
     return (
       <div data-testid="pfd-empty">
@@ -111,7 +113,7 @@ function Feed({
         </div>
       )}
       {hasDays
-        ? groupByDay(shown, new Date()).map(({ key, title, events: ofDay }) => (
+        ? groupByDay(shown, new Date(today)).map(({ key, title, events: ofDay }) => (
             <section key={key} data-testid={`pfd-day-${key}`}>
               <h3 className={styles.day} data-testid={`pfd-dayhead-${key}`}>
                 {title}

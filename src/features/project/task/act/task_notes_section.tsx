@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useProvider } from '../../../../core/use_provider';
+import { useToday } from '../../../../core/use_today';
 import { useValue } from '../../../../core/use_value';
 import { useBusyGrace } from '../../../../motion/busy_grace';
 import { ContentSwap } from '../../../../motion/content_swap';
@@ -11,7 +12,6 @@ import { useReports } from '../../../../widgets/overlays/use_reports';
 import { KelvoGroupDivided } from '../../../../widgets/rows/group_divided';
 import { KelvoGroupSection } from '../../../../widgets/rows/group_section';
 import { PersonPicture } from '../../cards/person_picture';
-import { useWorkClock } from '../../clock/use_work_clock';
 import * as ProjectFlowText from '../../rules/project_flow_text';
 import { BusySlot } from '../sections/task_act_row';
 import type { TaskPartProps } from '../task_part';
@@ -98,10 +98,10 @@ function Author({
   item: TaskNoteRule.TaskNoteItem;
   people: TaskPeople;
 }) {
-  const now = useWorkClock().nowMs();
+  const today = useToday();
   return (
     <span className={styles.author}>
-      {people.nameOf(byId)} {ProjectFlowText.clock(at, now)} ·
+      {people.nameOf(byId)} {ProjectFlowText.clock(at, today)} ·
     </span>
   );
 }
@@ -116,7 +116,7 @@ function stateOf({ note, pending }: TaskNoteRule.TaskNoteItem): NoteStateWord {
 
 function NoteState({ item, people, onRetry }: NoteProps) {
   const { key, note, pending } = item;
-  const now = useWorkClock().nowMs();
+  const today = useToday();
   switch (stateOf(item)) {
     case 'failed':
       return (
@@ -144,7 +144,7 @@ function NoteState({ item, people, onRetry }: NoteProps) {
       return <div className={styles.state}>已送达，下一步读到</div>;
     case 'read': {
       const { toAgentId = '', readAt = 0 } = note ?? {};
-      const time = ProjectFlowText.clock(readAt, now);
+      const time = ProjectFlowText.clock(readAt, today);
       return <div className={styles.state}>{`${people.nameOf(toAgentId)} ${time} 读到了`}</div>;
     }
   }

@@ -1,4 +1,5 @@
 import * as TimeStampUtil from '../../../../core/time_stamp_util';
+import { useToday } from '../../../../core/use_today';
 import type { ProjectTaskInputReplyRecord } from '../../../../protocol/project_task_input';
 import { PersonPicture } from '../../cards/person_picture';
 import type { TaskPartProps } from '../task_part';
@@ -15,12 +16,13 @@ export function TaskAnsweredBanner({
   const people = useTaskPeople(controller);
   const { question, replyText, responderId, responderName, repliedAt } = reply;
   const name = people.nameOf(responderId, responderName);
+  const today = useToday();
   return (
     <TaskBanner
       icon="ok"
       tone="good"
       title={`${name} 已回答，任务继续执行`}
-      trailing={repliedAt ? TaskBannerRule.clockText(repliedAt, TimeStampUtil.nowMs()) : undefined}
+      trailing={repliedAt ? TaskBannerRule.clockText(repliedAt, today) : undefined}
       testId="task-answered-banner"
     >
       {question && <p className={styles.question}>{question}</p>}

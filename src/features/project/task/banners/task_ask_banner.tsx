@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import * as TimeStampUtil from '../../../../core/time_stamp_util';
+import { useToday } from '../../../../core/use_today';
 import { Pressable } from '../../../../motion/pressable';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
 import { PersonPicture } from '../../cards/person_picture';
@@ -28,12 +28,13 @@ export function TaskAskBanner({
   const { assigneeId = '', waitingQuestion = '', waitingSince } = task;
   const isMine = ask.word === 'askYou' || ask.word === 'forwarded' || ask.word === 'missed';
   const since = askedSince(ask, task);
+  const today = useToday();
   return (
     <TaskBanner
       icon={isMine ? 'circleHelp' : 'hourglass'}
       tone={isMine ? 'urgent' : undefined}
       title={askTitle(ask, task, people.nameOf)}
-      trailing={since ? TaskBannerRule.clockText(since, TimeStampUtil.nowMs()) : undefined}
+      trailing={since ? TaskBannerRule.clockText(since, today) : undefined}
       testId="task-ask-banner"
     >
       {ask.word === 'forwarded' && <Relay ask={ask} people={people} />}
