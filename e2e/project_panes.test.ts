@@ -134,6 +134,16 @@ test('groups are bound and let go; what happens shows in the feed at once', asyn
   await expect.poll(() => page.getByText('已载入 31 条').isVisible()).toBe(false);
 });
 
+test('at midnight the days of the feed get other names', async () => {
+  const night = new Date().setHours(23, 59, 30);
+  const prepare = (page: Page) => page.clock.install({ time: night });
+  const page = await openTab('feed', { prepare });
+  const day = page.getByTestId(/^pfd-dayhead-/).first();
+  const before = await day.textContent();
+  await page.clock.fastForward('00:30');
+  await expect.poll(() => day.textContent()).not.toBe(before);
+});
+
 test('the day is told in one line, and leads to what was answered in place of the member', async () => {
   const page = await openTab('tasks');
   const bar = page.getByTestId('project-today-bar');

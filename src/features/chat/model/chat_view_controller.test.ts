@@ -254,6 +254,15 @@ test('while the app is away nothing is worked out; coming back tells of it once'
   expect(deltas).toEqual(['reset']);
 });
 
+test('on the next day the time lines name the day', async () => {
+  const chat = await world.openWith([message('m1', noon)]);
+  expect(chat.separatorRows.get('sep-m1')?.value).toBe('12:00');
+  vi.setSystemTime(noon + 12 * 3_600_000);
+  chat.setToday(Date.now());
+  await settled();
+  expect(chat.separatorRows.get('sep-m1')?.value).toBe('昨天 12:00');
+});
+
 test('goes to a message far back and on from there to the newest', async () => {
   const chat = await world.openWith(messages(500, 549));
   const deltas = deltasOf(chat);
