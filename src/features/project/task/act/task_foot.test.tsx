@@ -122,18 +122,19 @@ test('however many answers a question offers, it can be read above them, and the
   });
   await expect.element(field).toBeVisible();
   const footHeight = () => controller.foot.current?.clientHeight;
-  for (const [height, keyboard] of [
-    [844, 0],
-    [568, 0],
-    [390, 0],
-    [390, 200],
-  ] as const) {
-    metrics.value = { ...metrics.value, height, keyboard };
-    await expect.poll(footHeight).toBeLessThan(height - 120);
+  for (const answer of ['', '一行\n'.repeat(5)]) {
+    await field.fill(answer);
+    for (const [height, keyboard] of [
+      [844, 0],
+      [568, 0],
+      [568, 230],
+      [390, 0],
+      [390, 200],
+    ] as const) {
+      metrics.value = { ...metrics.value, height, keyboard };
+      await expect.poll(footHeight).toBeLessThan(height - 120);
+    }
   }
-  await field.fill('一行\n'.repeat(5));
-  metrics.value = { ...metrics.value, height: 568, keyboard: 230 };
-  await expect.poll(footHeight).toBeLessThan(568 - 120);
 
   metrics.value = { ...metrics.value, keyboard: 0 };
   await screen.getByRole('radio').last().click();

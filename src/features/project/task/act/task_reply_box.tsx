@@ -43,6 +43,7 @@ export function TaskReplyBox({
   /** The question at which the member went over to a note. */
   const [notedAt, setNotedAt] = useState<string>();
   const isNote = canWriteNote && notedAt !== undefined && notedAt === question;
+  const folded = useOverlayFrame().keyboard > 0;
   const [writesAtOnce] = useState(takenOverFrom !== undefined && !options);
   useEffect(() => {
     if (writesAtOnce) field.current?.focus();
@@ -86,7 +87,11 @@ export function TaskReplyBox({
         send: () => void reply(),
       };
   return (
-    <div className={styles.box} data-urgent={!isNote || undefined}>
+    <div
+      className={styles.box}
+      data-urgent={!isNote || undefined}
+      data-options={(options && !isNote && !folded) || undefined}
+    >
       <ContentSwap swapKey={isNote}>
         <div className={styles.head}>
           {!isNote && <KelvoLineIcon kind="circleHelp" size={14} />}
@@ -109,7 +114,7 @@ export function TaskReplyBox({
       </ContentSwap>
       {options && (
         <FoldReveal open={!isNote}>
-          <Options answer={answer} options={options} enabled={!isSending} />
+          <Options answer={answer} options={options} folded={folded} enabled={!isSending} />
         </FoldReveal>
       )}
       <FootField
@@ -162,13 +167,14 @@ function HeadLink({
 function Options({
   answer: { option },
   options,
+  folded,
   enabled,
 }: {
   answer: ProjectAnswerDraft;
   options: ProjectTaskInputOptions;
+  folded: boolean;
   enabled: boolean;
 }) {
-  const folded = useOverlayFrame().keyboard > 0;
   const list = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!folded)
