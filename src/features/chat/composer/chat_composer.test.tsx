@@ -313,6 +313,19 @@ test('the first of several pictures carries the words', async () => {
   await expect.poll(() => screen.getByRole('button', { name: '移除' }).elements()).toHaveLength(0);
 });
 
+test('above the keyboard of a phone on its side, a quote, a picture and a line all have room', async () => {
+  const { screen, metrics, page, field } = await showComposer();
+  await screen.getByRole('button', { name: '附件' }).click();
+  await screen.getByRole('button', { name: '相册' }).click();
+  await expect.element(screen.getByRole('button', { name: '移除' })).toBeVisible();
+  page.setReplyTarget(quoted);
+  await expect.element(screen.getByRole('button', { name: '取消引用' })).toBeVisible();
+  metrics.value = { ...metrics.value, width: 844, height: 390, keyboard: 220 };
+  const header = 52;
+  const composer = field.element().closest('form');
+  await expect.poll(() => composer?.offsetHeight).toBeLessThanOrEqual(390 - 220 - header);
+});
+
 test('agents at work can be stopped while nothing is written, one at a time', async () => {
   const { screen, chat, page, governor, commands, field, sendButton } = await showComposer();
   const work = { state: 'executing', busyChannelIds: ['c'] };

@@ -1,11 +1,4 @@
-import {
-  type CSSProperties,
-  type ReactNode,
-  type Ref,
-  useEffect,
-  useImperativeHandle,
-  useState,
-} from 'react';
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useState } from 'react';
 import { stripMarkdown } from '../../../core/strip_markdown';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
@@ -55,13 +48,15 @@ export function ChatComposer({
   useImperativeHandle(ref, () => composer, [composer]);
   const blocked = useValue(chat.blockedText);
   const notice = useValue(chat.notice);
-  const quoteHeight = useValue(useChatPage().replyTarget) ? 32 : 0;
-  const imagesHeight = useValue(composer.staged).length > 0 ? 74 : 0;
+  const { metrics } = useOverlayHost();
+  const tight = useRead(metrics, (metrics) => overlayFrameOf(metrics.value).tight);
   return (
     // A tap beside the text must not take the focus from it: the keyboard would go.
     <form
       className={styles.composer}
-      style={{ '--above-field': `${quoteHeight + imagesHeight}px` } as CSSProperties}
+      data-tight={tight || undefined}
+      data-quote={useValue(useChatPage().replyTarget) !== undefined || undefined}
+      data-images={useValue(composer.staged).length > 0 || undefined}
       onMouseDown={(event) => {
         if (!(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
       }}
@@ -76,8 +71,10 @@ export function ChatComposer({
             <FoldHold value={noticeText(notice) || undefined}>
               {(text) => <Note text={text} />}
             </FoldHold>
-            <ReplyBar />
-            <Staged composer={composer} />
+            <div className={styles.added}>
+              <ReplyBar />
+              <Staged composer={composer} />
+            </div>
             <InputRow chat={chat} composer={composer} />
           </>
         ) : (

@@ -26,7 +26,7 @@ export function ChatDecisionEntry({
   /** Something else floats there too: only the number shows. */
   crowded: boolean;
 }) {
-  const { pad, compactLandscape, keyboard } = useOverlayFrame();
+  const { pad, compactLandscape, keyboard, tight } = useOverlayFrame();
   const count = useShownCount(decisions);
   const reduce = useMotionReduce();
   // On its way out it says what it said.
@@ -37,6 +37,7 @@ export function ChatDecisionEntry({
   if (count === 0 && !wasAway) setWasAway(true);
   if (last === 0) return null;
 
+  const isShown = count > 0 && !tight;
   const isLow = bar.lifted || compactLandscape;
   const compact = crowded || (isLow && keyboard > 0);
   const top = compactLandscape && !bar.lifted ? bar.contentTop + 4 : bar.floaterTop;
@@ -47,9 +48,9 @@ export function ChatDecisionEntry({
       className={styles.entry}
       style={{ top, right: pad ? 16 : 12 }}
       aria-label={`${last} 件等你定，点开处理`}
-      inert={count === 0}
+      inert={!isShown}
       onClick={() => void decisions.open()}
-      data-shown={count > 0 || undefined}
+      data-shown={isShown || undefined}
       data-pops={wasAway || undefined}
       data-reduce={reduce || undefined}
       data-testid="decision-entry"
