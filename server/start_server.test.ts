@@ -101,6 +101,12 @@ describe('sign-in', () => {
     expect((await demo.call('GET', '/api/channels/badge')).status).toBe(200);
   });
 
+  it('ends where the call brings no body', async () => {
+    const leaving = await TestMember.signIn(server, 'demo');
+    expect((await leaving.call('POST', '/api/auth/logout')).status).toBe(200);
+    expect((await leaving.call('GET', '/api/channels/badge')).status).toBe(401);
+  });
+
   it('does not sign anybody out for a wrong password', async () => {
     const { status, body } = await demo.call('POST', '/api/auth/login', {
       account: 'demo',

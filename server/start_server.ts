@@ -122,6 +122,10 @@ async function restCalls(api: FastifyInstance, context: ServerContext): Promise<
   api.addHook('preSerialization', async (_request, reply, data) =>
     reply.statusCode < 400 ? { ok: true, data } : data,
   );
+  // A call that may say something may also say nothing.
+  api.addHook('preHandler', async (request) => {
+    request.body ??= {};
+  });
   signInCalls(api, context);
   await api.register(async (signedIn) => {
     signedIn.addHook('onRequest', async (request) => {

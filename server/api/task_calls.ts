@@ -107,6 +107,7 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
       task.execAlert = undefined;
       task.currentStep = undefined;
       task.coordinatorNote = undefined;
+      task.startedAt = undefined;
       task.workingSince = undefined;
       task.workedMs = 0;
     }

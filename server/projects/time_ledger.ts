@@ -4,7 +4,7 @@ import { isWithCoordinator, workedMs } from './task_rules';
 /** Where the time of a task went; `live` names what goes on now. */
 export function timeLedgerOf(task: Task, now: number) {
   const { createdAt, startedAt = now, doneAt = now, question, execAlert, workingSince } = task;
-  const rows = {
+  const rows: Record<string, number> & Record<'input' | 'coordinator' | 'alert', number> = {
     queued: Math.max(0, startedAt - createdAt),
     working: workedMs(task, now),
     input: waitedFor(task, 'person'),
@@ -14,8 +14,15 @@ export function timeLedgerOf(task: Task, now: number) {
   const asked = isWithCoordinator(task) ? 'coordinator' : 'input';
   const stop = question ? asked : execAlert ? 'alert' : undefined;
   if (stop) rows[stop] += now - (question?.since ?? execAlert?.ts ?? now);
-  const live = workingSince === undefined ? stop : 'working';
-  return { rows, totalMs: doneAt - createdAt, at: now, live };
+  const totalMs = doneAt - createdAt;
+  const halt = task.wantedResources ? 'resource' : 'offline';
+  const isHalted = task.status === 'in_progress' && workingSince === undefined && !stop;
+  if (isHalted) {
+    const told = Object.values(rows).reduce((total, ms) => total + ms, 0);
+    rows[halt] = Math.max(0, totalMs - told);
+  }
+  const live = workingSince !== undefined ? 'working' : isHalted ? halt : stop;
+  return { rows, totalMs, at: now, live };
 }
 
 /** How long its questions waited that a person, or the coordinator, has answered. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Random } from '../core/random';
+import { timeLedgerOf } from '../projects/time_ledger';
 import { World } from '../world/world';
 import { seedWorld } from './seed_world';
 import { TalkDeck } from './talk';
@@ -36,4 +37,13 @@ it('has words for every line that people may say', () => {
   const deck = new TalkDeck(new Random('all'), ['work', 'engineering', 'mixed', 'life', 'family']);
   const lines = Array.from({ length: 150 }, () => deck.next()).flat();
   expect(lines.filter(({ text }) => !text || /\{\p{Script=Han}/u.test(text))).toEqual([]);
+});
+
+it('knows where the whole time of each task went', () => {
+  const unknown = [...seeded().tasks.values()].filter((task) => {
+    const { rows, totalMs } = timeLedgerOf(task, Date.now());
+    const told = Object.values(rows).reduce((total, ms) => total + ms, 0);
+    return Math.abs(totalMs - told) > 2 * 60_000;
+  });
+  expect(unknown.map(({ title }) => title)).toEqual([]);
 });

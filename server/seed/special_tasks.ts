@@ -21,7 +21,7 @@ export function seedSpecialTasks(world: World, projectId: string): void {
       assigneeId: 'agent_aqi',
       createdAt: now - 30 * HOUR,
       updatedAt: now - HOUR,
-      startedAt: now - 3 * HOUR,
+      startedAt: given.status === 'todo' ? undefined : beginOf(given, now),
       ...given,
     });
     recall(world, task);
@@ -33,6 +33,14 @@ export function seedSpecialTasks(world: World, projectId: string): void {
   addRunning(add, renewal);
   addQuestions(add, renewal);
   addHeldByCoordinator(add, benefits);
+}
+
+/** When a task began that was worked on without a break until it ended or something stopped it. */
+function beginOf(
+  { doneAt, question, execAlert, workingSince, workedMs = 0 }: Partial<Task>,
+  now: number,
+) {
+  return (doneAt ?? question?.since ?? execAlert?.ts ?? workingSince ?? now) - workedMs;
 }
 
 type AddTask = (title: string, given: Partial<Task>) => Task;
@@ -50,7 +58,6 @@ function addWorkOfPeople(world: World, projectId: string, add: AddTask): void {
   });
   add('把公开信发给老用户', {
     status: 'todo',
-    startedAt: undefined,
     blockedBy: [held.taskId],
   });
 
@@ -109,12 +116,14 @@ function addRunning(add: AddTask, mission: Mission | undefined): void {
   });
   add('回归测试会员中心', {
     status: 'in_progress',
+    startedAt: now - 18 * MINUTE,
     workedMs: 3 * MINUTE,
     wantedResources: ['测试环境 A'],
   });
   add('巡检夜间任务', {
     status: 'in_progress',
     assigneeId: 'agent_xunjian',
+    startedAt: now - 24 * MINUTE,
     workedMs: 5 * MINUTE,
   });
 }
@@ -137,7 +146,6 @@ function addQuestions(add: AddTask, mission: Mission | undefined): void {
       missionId: mission?.missionId,
       parallel: true,
       createdAt: now - HOUR,
-      startedAt: now - (minutesAgo + 6) * MINUTE,
       workedMs: 6 * MINUTE,
       question: {
         ...question,
@@ -166,7 +174,6 @@ function addHeldByCoordinator(add: AddTask, mission: Mission | undefined): void 
   add('把新文案放上权益页', {
     status: 'todo',
     missionId: mission?.missionId,
-    startedAt: undefined,
     blockedBy: [texts.taskId],
   });
 }

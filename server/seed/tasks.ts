@@ -49,7 +49,7 @@ function finish(world: World, random: Random, task: Task): void {
   const worked = random.between(8, 90) * MINUTE;
   const doneAt = task.doneAt ?? Math.min(startedAt + worked, Date.now() - MINUTE);
   task.startedAt = startedAt;
-  task.workedMs = Math.min(worked, doneAt - startedAt);
+  task.workedMs = doneAt - startedAt;
   task.doneAt = doneAt;
   task.updatedAt = doneAt;
   task.summary = random.pick(TASK_SUMMARIES);
@@ -98,6 +98,7 @@ function run(world: World, random: Random, task: Task): void {
   if (fate < 0.35) {
     const { text: question, options } = questionAbout(task.title);
     const since = Math.max(startedAt + task.workedMs, now - random.between(3, 40) * MINUTE);
+    task.workedMs = since - startedAt;
     const targetId = 'usr_demo';
     const mustHuman = task.missionId !== undefined;
     const recommended = options && 0;
@@ -106,6 +107,7 @@ function run(world: World, random: Random, task: Task): void {
     note(world, task, 'inputRequested', since, { question, targetId, inputTargetName });
   } else if (fate < 0.45) {
     task.execAlert = { ts: now - 8 * MINUTE, redispatchCount: 2 };
+    task.workedMs = now - 8 * MINUTE - startedAt;
     note(world, task, 'execAlert', now - 8 * MINUTE, { redispatchCount: 2 });
   } else {
     task.workingSince = Math.min(startedAt + task.workedMs, now);
