@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
 import { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
+import { enterPin, turnLockOn } from './support/app_lock';
 import { journeyApp } from './support/journey_app';
 
 // The service worker fetches the whole app first.
@@ -130,22 +131,12 @@ test('what was still being sent is gone when another tab signs the member out', 
 
 test('nothing that is shared shows before the lock is open', async () => {
   const page = await app.open({ serviceWorker: true });
-  await page.getByRole('navigation').getByRole('button', { name: '我' }).tap();
-  await page.getByTestId('me-row-app-lock').tap();
-  await page.getByTestId('app-lock-row-switch').tap();
-  const enter = async () => {
-    for (const digit of '1234') await page.getByTestId(`pin-key-${digit}`).tap();
-  };
-  await enter();
-  await page.getByText('再输一次').waitFor();
-  await enter();
-  await page.getByText('修改解锁密码').waitFor();
-
+  await turnLockOn(page);
   await share(page, { text: '只给自己人看' });
   await page.getByTestId('app-lock-page').waitFor();
   await page.waitForTimeout(2500);
   expect(await page.getByText('只给自己人看').count()).toBe(0);
-  await enter();
+  await enterPin(page, '1234');
   await sheet(page).getByText('只给自己人看').waitFor();
 });
 
