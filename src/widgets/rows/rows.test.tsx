@@ -3,6 +3,7 @@ import { render } from 'vitest-browser-react';
 import { KelvoGroupRow } from './group_row';
 import { KelvoGroupSection } from './group_section';
 import { KelvoListTail } from './list_tail';
+import '../theme.css';
 
 test('a row with a switch is one: a tap anywhere turns it, and its state is told', async () => {
   const turned = vi.fn();
@@ -30,6 +31,17 @@ test('a long value takes its share of the row, and the title keeps the rest', as
     screen.getByText(text.repeat(40)).element().getBoundingClientRect().width;
   expect(width('值')).toBeLessThanOrEqual(0.55 * 400);
   expect(width('名')).toBeGreaterThan(0.3 * 400);
+});
+
+test('a short title takes no more room than it needs', async () => {
+  const icon = { kind: 'shield', background: 'gray' } as const;
+  const screen = await render(
+    <div style={{ width: 230 }}>
+      <KelvoGroupRow icon={icon} title="外观" value="跟随系统" chevron />
+    </div>,
+  );
+  const value = screen.getByText('跟随系统').element();
+  expect(value.getBoundingClientRect().width).toBeGreaterThanOrEqual(4 * 17);
 });
 
 test('the tail of a list offers another try', async () => {

@@ -96,6 +96,7 @@ export function AppLockPinPanel({
     <div
       ref={panel}
       className={styles.panel}
+      lang={text.in('zh', 'en')}
       style={{ paddingTop: topInset, paddingBottom: bottomInset }}
       data-centered={centered || layout?.isTwoColumn || layout?.isTiny || undefined}
       data-arriving={arriving || undefined}
