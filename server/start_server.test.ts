@@ -20,6 +20,11 @@ interface Message {
   readonly msgType: string;
 }
 
+interface Friend {
+  readonly name: string;
+  readonly remark?: string;
+}
+
 let server: RunningServer;
 let demo: TestMember;
 let demo2: TestMember;
@@ -78,6 +83,19 @@ describe('paging', () => {
     const [first] = await demo.get<Message[]>(`${path}&afterTs=0&afterSeq=0`);
     const later = await walk('after', first as Message);
     expect(later).toEqual(Array.from({ length: total - 1 }, (_, index) => index + 2));
+  });
+
+  it('lists friends by the pinyin of what the member calls them', async () => {
+    const names: string[] = [];
+    for (let cursor = ''; cursor !== undefined; ) {
+      const path = `/api/friends?view=page&limit=40${cursor && `&cursor=${cursor}`}`;
+      const page = await demo.get<{ friends: Friend[]; nextCursor: string }>(path);
+      names.push(...page.friends.map(({ name, remark }) => remark ?? name));
+      cursor = page.nextCursor;
+    }
+    const chinese = names.filter((name) => /^\p{Script=Han}/u.test(name));
+    expect(chinese.length).toBeGreaterThan(80);
+    expect(chinese).toEqual([...chinese].sort(new Intl.Collator('zh').compare));
   });
 
   it('refuses a cursor that it did not give', async () => {

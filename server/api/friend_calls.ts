@@ -13,8 +13,8 @@ import type { ServerContext } from './context';
 export function friendCalls(app: FastifyInstance, { world }: ServerContext): void {
   const remarkOf = (memberId: string, friendId: string) =>
     world.friends.get(memberId)?.get(friendId)?.remark;
-  const letterOf = (memberId: string, user: User) =>
-    initialOf(remarkOf(memberId, user.id) || user.name);
+  const nameFor = (memberId: string, user: User) => remarkOf(memberId, user.id) || user.name;
+  const letterOf = (memberId: string, user: User) => initialOf(nameFor(memberId, user));
   const friendsOf = (memberId: string) =>
     [...(world.friends.get(memberId)?.keys() ?? [])].map((id) => world.user(id));
 
@@ -24,7 +24,11 @@ export function friendCalls(app: FastifyInstance, { world }: ServerContext): voi
         (!query.letter || letterOf(memberId, user) === query.letter) &&
         (!query.q || isMatch(query.q, user.name, user.account, remarkOf(memberId, user.id))),
     );
-    return pageOf(friends, (user) => [letterRank(letterOf(memberId, user)), user.id], query);
+    const positionOf = (user: User) => {
+      const name = nameFor(memberId, user);
+      return [letterRank(initialOf(name)), name, user.id];
+    };
+    return pageOf(friends, positionOf, query);
   }
 
   app.get<Call>('/api/friends', async ({ query, member }) => {

@@ -61,6 +61,7 @@ export function modelCalls(app: FastifyInstance, { world }: ServerContext): void
 
   const modelView = (provider: Provider, { id, settings, apiKey }: ProviderModel) => ({
     api: 'openai-completions',
+    defaultThinkingLevelMap: { max: null },
     ...settings,
     name: settings.name || settings.modelId,
     id,

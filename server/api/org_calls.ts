@@ -6,7 +6,7 @@ import { initialOf, letterRank } from '../world/initial';
 import type { Org } from '../world/org';
 import { isAdmin, orgsOf } from '../world/orgs';
 import { isMatch } from '../world/search';
-import { userCard } from '../world/user';
+import { type User, userCard } from '../world/user';
 import type { ServerContext } from './context';
 
 export function orgCalls(app: FastifyInstance, { world }: ServerContext): void {
@@ -54,7 +54,7 @@ export function orgCalls(app: FastifyInstance, { world }: ServerContext): void {
       });
     const page = pageOf(
       [...members, ...departments],
-      (node) => [node.nodeType === 'member' ? 0 : 1, node.id],
+      ({ nodeType, name, id }) => (nodeType === 'member' ? [0, name, id] : [1, id]),
       query,
     );
     return { nodes: page.items, nextCursor: page.nextCursor };
@@ -65,7 +65,8 @@ export function orgCalls(app: FastifyInstance, { world }: ServerContext): void {
     const members = [...org.members.keys()]
       .map((id) => world.user(id))
       .filter((user) => !query.q || isMatch(query.q, user.name, user.account));
-    const page = pageOf(members, (user) => [letterRank(initialOf(user.name)), user.id], query);
+    const positionOf = ({ id, name }: User) => [letterRank(initialOf(name)), name, id];
+    const page = pageOf(members, positionOf, query);
     return {
       members: page.items.map(({ id, account, name, memberType, avatar }) => ({
         userId: id,

@@ -1,7 +1,7 @@
 import { ApiError } from './api_error';
 import { intOf, type Query } from './request_values';
 
-/** Where an item stands in its list: compared part by part, ascending. */
+/** Where an item stands in its list: compared part by part, ascending, names by their pinyin. */
 export type Position = readonly (string | number)[];
 
 export interface Page<T> {
@@ -33,11 +33,15 @@ export function pageOf<T>(
   };
 }
 
+const { compare: compareTexts } = new Intl.Collator('zh-Hans-CN');
+
 function comparePositions(a: Position, b: Position): number {
   for (const [index, part] of a.entries()) {
     const other = b[index];
     if (other === undefined || part === other) continue;
-    return part < other ? -1 : 1;
+    if (typeof part === 'number') return part < Number(other) ? -1 : 1;
+    const order = compareTexts(part, String(other));
+    if (order !== 0) return order;
   }
   return 0;
 }
