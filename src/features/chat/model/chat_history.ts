@@ -45,6 +45,8 @@ export class ChatHistory {
   /** Count what was asked for, so that only the last answer counts. */
   #loads = 0;
   #locates = 0;
+  /** Resolves when the session that was asked for last is on show, or is not to be. */
+  #sessionShown?: Promise<unknown>;
 
   constructor(setup: ChatHistorySetup) {
     this.#setup = setup;
@@ -76,7 +78,13 @@ export class ChatHistory {
   }
 
   /** Shows the session of a project, or the plain one; whether its messages came. Fails when it was refused. */
-  async showSession(scope: string): Promise<boolean> {
+  showSession(scope: string): Promise<boolean> {
+    const showing = this.#showSession(scope);
+    this.#sessionShown = showing.catch(() => false);
+    return showing;
+  }
+
+  async #showSession(scope: string): Promise<boolean> {
     const { sessions } = this.#setup;
     if (!(await sessions.switchSession(this.#channelId, scope)) || this.#disposed) return true;
     await this.#load(() => sessions.performSessionSwitch(this.#channelId));
@@ -145,9 +153,14 @@ export class ChatHistory {
     const { messages, sessions, auth } = this.#setup;
     const userId = auth.value.memberId;
     const isIt = ({ id }: { id: string }) => id === messageId;
-    if (!userId || !messages.history.isHistoryLoaded(channelId)) return 'failed';
     const locate = ++this.#locates;
     const isOver = () => this.#disposed || locate !== this.#locates;
+    // A session on its way may be the one with the message.
+    if (this.#sessionShown) await this.#sessionShown;
+    // The next try by itself may be far off.
+    if (this.historyFailed.value) await this.ensureHistory();
+    if (isOver()) return 'superseded';
+    if (!userId || !messages.history.isHistoryLoaded(channelId)) return 'failed';
     if (messages.viewMessagesOf(channelId).some(isIt)) return 'located';
 
     const window = await messages.history
