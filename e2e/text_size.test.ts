@@ -41,6 +41,37 @@ function wordsUnderTimes(): string[] {
   });
 }
 
+/** Runs in the page: texts of which the member sees only a part, however far they scroll. */
+function wordsCutOff(): string[] {
+  const found: string[] = [];
+  const range = document.createRange();
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+    const parent = text.parentElement;
+    const isLaidOut = parent?.checkVisibility({
+      contentVisibilityAuto: true,
+      opacityProperty: true,
+      visibilityProperty: true,
+    });
+    if (!isLaidOut || parent?.closest('[inert]')) continue;
+    range.selectNodeContents(text);
+    const lines = [...range.getClientRects()];
+    for (let box = parent; box; box = box.parentElement) {
+      const { overflowX, overflowY } = getComputedStyle(box);
+      const { left, right, top, bottom, height } = box.getBoundingClientRect();
+      // What is only for screen readers is a pixel high.
+      if (/auto|scroll/.test(overflowX + overflowY) || height <= 1) break;
+      if (overflowY === 'visible') continue;
+      const isOutside = (line: DOMRect) => {
+        const middle = (line.top + line.bottom) / 2;
+        return line.left < left - 1 || line.right > right + 1 || middle < top || middle > bottom;
+      };
+      if (lines.some(isOutside)) found.push(text.textContent ?? '');
+    }
+  }
+  return found;
+}
+
 test('with text twice as large, a member signs in, writes, answers a question and creates a task', async () => {
   const { world } = app.server;
   const page = await app.open({ account: false, reducedMotion: true });
@@ -85,4 +116,41 @@ test('with text twice as large, a member signs in, writes, answers a question an
   await page.getByTestId('task-create-submit').tap();
   await page.getByText('已创建任务').waitFor();
   expect([...world.tasks.values()].some(({ title }) => title === '整理九月数据')).toBe(true);
+});
+
+test("with text twice as large, an agent's pages and the app lock show all of their words", async () => {
+  const page = await app.open({ reducedMotion: true });
+  await page.setViewportSize({ width: 360, height: 780 });
+  await setTextSize(page, 2);
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  const cutOff = () => page.evaluate(wordsCutOff);
+  await page.locator('[data-row="ch_usr_demo_agent_aqi"]').tap();
+  await button('聊天信息').tap();
+  await button('Agent 档案').tap();
+  await page.getByText('提醒林见交季度计划', { exact: true }).waitFor();
+  expect(await cutOff()).toEqual([]);
+  await button(/^记忆/).tap();
+  await page.getByText('林见喜欢先看结论，再看理由').first().waitFor();
+  expect(await cutOff()).toEqual([]);
+  await button('返回').last().tap();
+  await button(/^工具/).tap();
+  await page.getByText('连接我的 Chrome').waitFor();
+  expect(await cutOff()).toEqual([]);
+
+  await page.goto('/');
+  await button(/^我$/).tap();
+  await page.getByTestId('me-row-app-lock').tap();
+  const turn = page.getByTestId('app-lock-row-switch');
+  const enterPin = async () => {
+    for (const digit of '1234') await page.getByTestId(`pin-key-${digit}`).tap();
+  };
+  await turn.tap();
+  await page.getByText('设置解锁密码').waitFor();
+  await enterPin();
+  await page.getByText('再输一次').waitFor();
+  await enterPin();
+  await page.getByText('修改解锁密码').waitFor();
+  await turn.tap();
+  await page.getByText('忘记密码').waitFor();
+  expect(await cutOff()).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { ArriveFade } from '../../motion/arrive_fade';
 import { BusyLabel } from '../../motion/busy_label';
 import { useMotionReduce } from '../../motion/motion_scope';
@@ -135,7 +135,10 @@ function Value({
 }: ValueProps) {
   if (value === undefined && detail === undefined) return null;
   return (
-    <div className={styles.values} style={{ maxWidth: `${valueWidthFactor * 100}%` }}>
+    <div
+      className={styles.values}
+      style={{ '--share': `${valueWidthFactor * 100}%` } as CSSProperties}
+    >
       <div className={styles.value} data-muted={valueMuted || undefined}>
         {value}
       </div>

@@ -55,7 +55,7 @@ export function ArchiveHead({
       {owner.name && (
         <div className={styles.origin}>
           <KelvoLineIcon kind="shield" size={14} />
-          <span>
+          <span className={styles.maker}>
             由 <b>@{owner.name}</b>
             {owner.account && `（@${owner.account}）`}
             {owner.account ? '创建并负责' : ' 创建并负责'}
