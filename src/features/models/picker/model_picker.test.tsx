@@ -103,6 +103,21 @@ test('an agent whose host chooses the model is not changed', async () => {
   expect(client.updateAgentModelRef).not.toHaveBeenCalled();
 });
 
+test('however low the room above the keyboard, the search shows what it finds there', async () => {
+  const { screen, open, metrics } = await showPicker();
+  await open();
+  const search = screen.getByRole('textbox', { name: '搜索模型' });
+  await search.fill('pro');
+  const room = 190;
+  metrics.value = { ...metrics.value, keyboard: metrics.value.height - room };
+  const bottomOf = (element: Element) => element.getBoundingClientRect().bottom;
+  const found = screen.getByRole('button', { name: 'Pro' });
+  await expect.poll(() => bottomOf(found.element())).toBeLessThanOrEqual(room);
+  await search.fill('keins');
+  const nothing = screen.getByRole('status').getByText(/^没有名称包含/);
+  await expect.poll(() => bottomOf(nothing.element())).toBeLessThanOrEqual(room);
+});
+
 test('a search leaves what it finds, or says that there is nothing', async () => {
   const { screen, open } = await showPicker();
   await open();

@@ -9,6 +9,7 @@ import { Pressable } from '../../../motion/pressable';
 import { currentRef, selfManaged } from '../../../protocol/model';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useOverlayHost, useToast } from '../../../widgets/overlays/overlay_context';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import type { ModelPickerRequest, PickedModel } from '../open';
 import { ModelChoice } from './model_choice';
 import styles from './model_picker.module.css';
@@ -38,6 +39,7 @@ export function ModelPicker({
   const toast = useToast();
   const pending = useValue(choice.pending);
   const isBusy = pending !== undefined;
+  const { tight } = useOverlayFrame();
   const hasWaited = useBusyGrace(isBusy);
   usePopGuard(!isBusy);
   const isReady = useValue(choice.models).phase === 'ready';
@@ -66,6 +68,7 @@ export function ModelPicker({
       className={styles.picker}
       data-popover={popover || undefined}
       data-busy={isBusy || undefined}
+      data-tight={tight || undefined}
     >
       <div className={styles.head}>
         {!popover && (
