@@ -145,7 +145,7 @@ function Value({
       {detail !== undefined && (
         <div className={styles.detail}>
           {detailDot && <span className={styles.dot} />}
-          <span className={styles.detailText} style={{ WebkitLineClamp: detailLines }}>
+          <span className={styles.detailText} style={{ '--lines': detailLines } as CSSProperties}>
             {detail}
           </span>
         </div>
