@@ -1,14 +1,8 @@
-import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { journeyApp } from './support/journey_app';
+import { setTextSize } from './support/set_text_size';
 
 const app = journeyApp();
-
-/** Sets the system's text size, as the member would in its settings. */
-async function setTextSize(page: Page, scale: number): Promise<void> {
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Emulation.setEmulatedOSTextScale', { scale });
-}
 
 /** Runs in the page: what stands where a message has its time. */
 function wordsUnderTimes(): string[] {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Message } from '../server/world/message';
 import { post, recall } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
+import { setTextSize } from './support/set_text_size';
 
 const app = journeyApp();
 
@@ -81,4 +82,17 @@ test('a video that cannot be had says so, and can be tried again; a tap leads to
   await page.getByRole('slider', { name: '播放进度' }).tap();
   await page.getByText('0:04 / 0:08').waitFor();
   expect(await page.evaluate(() => document.querySelector('video')?.currentTime)).toBeCloseTo(4, 0);
+});
+
+test('with text twice as large, a video can still be wound and shown on the whole screen', async () => {
+  const { page } = await openVideo();
+  await page.setViewportSize({ width: 360, height: 780 });
+  await setTextSize(page, 2);
+  await tapPlay(page);
+  await page.getByTestId('video-fs').waitFor();
+  // Then its controls stay.
+  await page.evaluate(() => document.querySelector('video')?.pause());
+  expect((await page.getByTestId('video-scrub').boundingBox())?.width).toBeGreaterThan(30);
+  await page.getByTestId('video-fs').tap();
+  await page.getByTestId('video-fs-close').waitFor();
 });

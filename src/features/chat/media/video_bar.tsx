@@ -105,11 +105,11 @@ function VideoScrubber({
 function VideoTimes({ controls, maxWidth }: { controls: VideoControls; maxWidth?: number }) {
   const text = useRead(
     controls,
-    (controls) => `${playTime(controls.position)} / ${playTime(controls.duration)}`,
+    (controls) => `${playTime(controls.position)}\u00a0/ ${playTime(controls.duration)}`,
   );
   // All digits are as wide, and the signs between them as narrow.
   const widthAt12 = 5.9 * text.length;
-  const fontSize = maxWidth && Math.min(12, (12 * maxWidth) / widthAt12);
+  const fontSize = maxWidth && `min(12px, ${(12 * maxWidth) / widthAt12}px / var(--text-scale))`;
   return (
     <span className={styles.times} style={{ fontSize }}>
       {text}
