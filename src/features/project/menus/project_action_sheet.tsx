@@ -94,13 +94,13 @@ function SheetPanel<T>({
 
 function besideOf(anchor: DOMRectReadOnly, pad: boolean): PanelPlacement {
   return {
+    maxHeight: ({ height }) => height - 2 * edge,
     place: (panel, area) => {
       const above = anchor.top + anchor.bottom > area.top + area.bottom;
-      const highest = area.top + (pad ? 76 : 105);
-      const end = area.bottom - lowest;
-      const top = above
-        ? Math.max(highest, Math.min(anchor.top - gap, end) - panel.height)
-        : Math.min(Math.max(highest, anchor.bottom + gap), end - panel.height);
+      const lowestTop = Math.max(area.top + edge, area.bottom - lowest - panel.height);
+      const highestTop = Math.min(area.top + (pad ? 76 : 105), lowestTop);
+      const beside = above ? anchor.top - gap - panel.height : anchor.bottom + gap;
+      const top = Math.min(Math.max(beside, highestTop), lowestTop);
       const rightmost = area.right - panel.width - edge;
       const left = pad ? Math.max(area.left + edge, Math.min(anchor.left, rightmost)) : edge;
       const x = anchor.left + anchor.width / 2 - left;

@@ -125,6 +125,7 @@ function MenuPanel<T>({
 
 function besideOf(anchor: Element): PanelPlacement {
   return {
+    maxHeight: ({ height }) => height - 2 * edge,
     place: (panel, area) => {
       const { left, top, bottom } = anchor.getBoundingClientRect();
       const below = bottom + gap;
