@@ -112,7 +112,7 @@ test('with text twice as large, a member signs in, writes, answers a question an
   expect([...world.tasks.values()].some(({ title }) => title === '整理九月数据')).toBe(true);
 });
 
-test("with text twice as large, an agent's pages and the app lock show all of their words", async () => {
+test("with text twice as large, an agent's pages and the settings show all of their words", async () => {
   const page = await app.open({ reducedMotion: true });
   await page.setViewportSize({ width: 360, height: 780 });
   await setTextSize(page, 2);
@@ -133,6 +133,16 @@ test("with text twice as large, an agent's pages and the app lock show all of th
 
   await page.goto('/');
   await button(/^我$/).tap();
+  for (const [row, words] of [
+    ['models', 'Finch Pro'],
+    ['skills', '客户回复'],
+    ['devices', '工作室的台式机'],
+  ] as const) {
+    await page.getByTestId(`me-row-${row}`).tap();
+    await page.getByText(words).waitFor();
+    expect(await cutOff()).toEqual([]);
+    await button('返回').tap();
+  }
   await page.getByTestId('me-row-app-lock').tap();
   const turn = page.getByTestId('app-lock-row-switch');
   const enterPin = async () => {

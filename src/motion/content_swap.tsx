@@ -23,14 +23,17 @@ export function FadeOverSwap(props: SwapProps) {
   return <PreserveSwitcher {...props} look={styles.over} />;
 }
 
-/** Swaps a text when it changes. */
+/** Swaps a text when it changes. It is one line; or, with `wraps`, as many as it needs where text is large. */
 export function TextSwap({
   text,
+  wraps = false,
   ...place
-}: { text: string } & Pick<SwapProps, 'className' | 'data-testid'>) {
+}: { text: string; wraps?: boolean } & Pick<SwapProps, 'className' | 'data-testid'>) {
   return (
     <ContentSwap swapKey={text} {...place}>
-      <div className={styles.line}>{text}</div>
+      <div className={styles.line} data-wraps={wraps || undefined}>
+        {text}
+      </div>
     </ContentSwap>
   );
 }

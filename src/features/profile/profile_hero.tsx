@@ -2,7 +2,7 @@ import * as GlyphUtil from '../../core/glyph_util';
 import { useProvider } from '../../core/use_provider';
 import { useRead } from '../../core/use_value';
 import * as DataProviders from '../../data/data_providers';
-import { ContentSwap, PreserveSwitcher } from '../../motion/content_swap';
+import { PreserveSwitcher, TextSwap } from '../../motion/content_swap';
 import type { ChatPresenceDot } from '../../widgets/chat_row/chat_row_vm';
 import { PersonAvatar } from '../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../widgets/controls/tag';
@@ -107,9 +107,7 @@ export function PresenceLine({
       <PreserveSwitcher swapKey={kind}>
         <PresenceDot kind={kind} />
       </PreserveSwitcher>
-      <ContentSwap swapKey={text} className={styles.state}>
-        <div className={styles.line}>{text}</div>
-      </ContentSwap>
+      <TextSwap text={text} wraps className={styles.state} />
     </div>
   );
 }

@@ -43,11 +43,11 @@ export function DeviceRow({
         </span>
         <span className={styles.texts}>
           <span className={styles.name} data-testid={`dv-name-${deviceId}`}>
-            <TextSwap text={DeviceTexts.nameOf(device)} />
+            <TextSwap text={DeviceTexts.nameOf(device)} wraps />
           </span>
           <span className={styles.status} data-testid={`dv-status-${deviceId}`}>
             <span className={styles.dot} data-online={online || undefined} />
-            <TextSwap text={DeviceTexts.statusOf(device)} className={styles.statusText} />
+            <TextSwap text={DeviceTexts.statusOf(device)} wraps className={styles.statusText} />
           </span>
           <span className={styles.path} data-missing={!dataDirPath || undefined}>
             {dataDirPath || '未上报'}

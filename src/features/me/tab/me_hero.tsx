@@ -31,12 +31,12 @@ export function MeHero({
     <div className={styles.hero}>
       <AvatarButton />
       <h1 className={styles.name}>
-        <TextSwap text={name || account} />
+        <TextSwap text={name || account} wraps />
       </h1>
       <p className={styles.account}>@{account}</p>
       {signature && (
         <ArriveFade className={styles.signature}>
-          <TextSwap text={signature} />
+          <TextSwap text={signature} wraps />
         </ArriveFade>
       )}
       {orgNames.length > 0 && (
