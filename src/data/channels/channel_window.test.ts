@@ -3,7 +3,7 @@ import { KelvoApiError } from '../../core/kelvo_api_error';
 import { ChannelBadge, ChannelBatch, ChannelPage, ChannelSummary } from '../../protocol/channel';
 import { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
 import { Message } from '../../protocol/message';
-import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
+import { ClientChannelHiddenEnvelope, ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
 import { SteadyReads } from '../link/steady_reads';
 import { MyAgents } from '../people/my_agents';
 import { sortedForList } from './channel_order';
@@ -248,6 +248,30 @@ describe('a list that is read anew', () => {
     expect(ids()).toHaveLength(50);
   });
 
+  test.each([
+    { order: 'first asked', shown: ['older', 'newer'] },
+    { order: 'last asked', shown: ['newer'] },
+  ] as const)(
+    'before there is one, shows with the first answer and ends with the newer: $order',
+    async ({ order, shown }) => {
+      const asked = (name: string) => {
+        server.row = (index) => ChannelSummary.of({ id: `c${index}`, name, lastActiveTs: 1 });
+        return list.loadFirst();
+      };
+      const names: (string | undefined)[] = [];
+      repository.rowChanges.listen(() => names.push(repository.channelOf('c0')?.name));
+      server.hold();
+      const older = asked('older');
+      const newer = asked('newer');
+      // Neither answer knows of it.
+      repository.applyChannelHidden(ClientChannelHiddenEnvelope.of({ channelId: 'c1' }));
+      await server.release(order);
+      await Promise.all([older, newer]);
+      expect(names.filter((name, i) => name && name !== names[i - 1])).toEqual(shown);
+      expect(ids()).not.toContain('c1');
+    },
+  );
+
   test('is read once for all who need a first page, and only again when that has failed', async () => {
     server.fail = KelvoApiError.noReply();
     await expect(list.ensureFirst()).rejects.toThrow(KelvoApiError);
@@ -376,6 +400,7 @@ test('what began under one sign-in never touches the next', async () => {
   await loadPages(2);
   server.hold();
   void list.loadMore();
+  void list.loadFirst();
   void list.ensure(['far']);
   await pass(50);
   void list.ensure(['later']);

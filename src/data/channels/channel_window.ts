@@ -46,6 +46,11 @@ interface WindowPage {
   readonly last: ChannelSummary | undefined;
 }
 
+interface LoadedPart {
+  readonly pages: readonly WindowPage[];
+  readonly rows: readonly ChannelSummary[];
+}
+
 const emptyState: ChannelWindowState = {
   tail: 'none',
   loadingPrev: false,
@@ -86,6 +91,8 @@ export class ChannelWindow {
   #headShifts = 0;
   /** Raised by each first page and at the end of a sign-in: what began before counts no more. */
   #generation = 0;
+  /** Raised at the end of a sign-in alone. */
+  #abandoned = 0;
   /** While it runs. */
   #firstLoad?: Promise<void>;
   /** The last one that was begun, however it ended. */
@@ -174,6 +181,7 @@ export class ChannelWindow {
   /** Whatever is on its way counts no more. */
   abandon(): void {
     this.#generation += 1;
+    this.#abandoned += 1;
     this.#firstLoad = undefined;
     this.#latestLoad = undefined;
   }
@@ -211,21 +219,15 @@ export class ChannelWindow {
     if (!memberId) return;
     this.#generation += 1;
     const generation = this.#generation;
+    const abandoned = this.#abandoned;
     void this.#badge.refresh();
     try {
-      const { answer, since } = await this.#repository.late.ask(this.#readLoaded(memberId));
+      const late = await this.#repository.late.ask(this.#readLoaded(memberId));
+      const overtaken = generation !== this.#generation;
+      // An older list is better than none.
+      if (!overtaken || (!this.isRead && abandoned === this.#abandoned)) this.#takeAnew(late);
       // Who waits for this load wants what the newer one brings.
-      if (generation !== this.#generation) return this.#latestLoad;
-      // Only pages that were wanted besides are still awaited.
-      if (this.#tail === 'failed' || this.#pages.length === 0) this.#tail = 'none';
-      // Rows came and went above what the member sees.
-      if (this.isScrolled?.()) this.#headShifts += 1;
-      this.#pages = answer.pages;
-      this.#tellEnds();
-      this.#repository.setChannels(answer.rows, this.#keptIds(), since);
-      this.#refreshOthers(answer.rows);
-      this.ensureGuides();
-      this.#publish();
+      if (overtaken) return this.#latestLoad;
     } catch (error) {
       if (generation !== this.#generation) return this.#latestLoad;
       if (isExpired(error) && this.#pages.length > 0) {
@@ -239,8 +241,21 @@ export class ChannelWindow {
     }
   }
 
+  #takeAnew({ answer, since }: LateAnswer<LoadedPart, ListedChannel>): void {
+    // Only pages that were wanted besides are still awaited.
+    if (this.#tail === 'failed' || this.#pages.length === 0) this.#tail = 'none';
+    // Rows came and went above what the member sees.
+    if (this.isScrolled?.()) this.#headShifts += 1;
+    this.#pages = answer.pages;
+    this.#tellEnds();
+    this.#repository.setChannels(answer.rows, this.#keptIds(), since);
+    this.#refreshOthers(answer.rows);
+    this.ensureGuides();
+    this.#publish();
+  }
+
   /** The loaded part as the server has it now, down to where the member has scrolled. */
-  async #readLoaded(memberId: string): Promise<{ pages: WindowPage[]; rows: ChannelSummary[] }> {
+  async #readLoaded(memberId: string): Promise<LoadedPart> {
     const generation = this.#generation;
     const lowest = this.#repository.channelOf(this.lowestShown?.() ?? '');
     const pages: WindowPage[] = [];
