@@ -56,7 +56,12 @@ test('a friend gets a remark, also after a failure, and is removed', async () =>
   await page.getByText('服务器开小差了').waitFor();
   expect(await field.inputValue()).toBe(' 老沈 ');
   faults.clear();
+  const letServerAnswer = faults.hold('/api/friends/:friendId/remark');
   await field.press('Enter');
+  // It would be lost: the page closes with the answer.
+  await page.keyboard.type('！');
+  expect(await field.inputValue()).toBe(' 老沈 ');
+  letServerAnswer();
   await page.getByRole('heading', { name: '老沈' }).waitFor();
   await page.getByText(`${name} · @${account}`).waitFor();
 

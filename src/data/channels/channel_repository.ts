@@ -1,4 +1,4 @@
-import { ChangesSince, LateAnswers } from '../../core/late_answers';
+import { ChangesSince, type LateAnswer, LateAnswers } from '../../core/late_answers';
 import { Emitter } from '../../core/notifier';
 import { nowMs } from '../../core/time_stamp_util';
 import type { ChannelBadge, ChannelSummary } from '../../protocol/channel';
@@ -39,6 +39,8 @@ export interface ProjectBindLite {
   projectId: string;
   projectName: string;
 }
+
+type GroupTexts = Pick<ChannelSummary, 'name' | 'announcement' | 'announcementTs'>;
 
 /**
  * The member's conversation list in memory: one immutable row a channel, with the unread badge,
@@ -376,22 +378,21 @@ export class ChannelRepository {
     this.#notify(channelId);
   }
 
-  applyGroupNameLocal(channelId: string, name: string): void {
-    this.#update(channelId, (row) => (row.name === name ? row : { ...row, name }));
+  /** A text of a group that the server has stored; another one that came since it was asked is newer. */
+  applyStoredText(
+    channelId: string,
+    { answer, since }: LateAnswer<Partial<GroupTexts>, ListedChannel>,
+  ): void {
+    this.#update(channelId, (row) => {
+      const now = since.rowOf(channelId, { ...row, ...answer }) ?? row;
+      const { name, announcement, announcementTs } = now;
+      return { ...row, name, announcement, announcementTs };
+    });
   }
 
   /** The member's own name for somebody. */
   applyRemarkLocal(userId: string, remark: string | undefined): void {
     this.#updateChatsWith(userId, (row) => (row.remark === remark ? row : { ...row, remark }));
-  }
-
-  applyAnnouncementLocal(channelId: string, text: string, ts: number | undefined): void {
-    const announcement = text || undefined;
-    this.#update(channelId, (row) =>
-      row.announcement === announcement && row.announcementTs === ts
-        ? row
-        : { ...row, announcement, announcementTs: ts },
-    );
   }
 
   // Badge

@@ -41,10 +41,11 @@ export function RemarkPage({ data: { user, remark = '' } }: { data: ProfileHuman
               placeholder={user.name}
               enterKeyHint="done"
               autoComplete="off"
+              readOnly={saving}
               value={text}
               {...limitedText((text) => firstCharacters(text, longestRemark), setText)}
             />
-            {text && <ClearButton field={field} onClear={() => setText('')} />}
+            {text && <ClearButton field={field} disabled={saving} onClear={() => setText('')} />}
           </div>
         </ProfileGroup>
       </div>

@@ -85,9 +85,8 @@ test('what others change shows at once, though the conversation is covered; many
   chat.setForeground(false);
   const told = vi.fn();
   detail.vm.listen(told);
-  world.channels.applyGroupNameLocal('c', '新名');
   world.channels.setMutedLocal('c', true);
-  world.setRow({ status: 'dissolved' });
+  world.setRow({ name: '新名', status: 'dissolved' });
   await settled();
   expect(told).toHaveBeenCalledOnce();
   expect(detail.vm.value).toMatchObject({ name: '新名', muted: true, notice: 'dissolved' });
@@ -110,6 +109,24 @@ test('a group takes the texts that the server stored, the name a little later', 
   client.renameGroup.mockRejectedValue(KelvoApiError.noReply());
   await expect(detail.renameGroup('又一个', 0)).rejects.toThrow(KelvoApiError);
   expect(row()?.name).toBe('新名！');
+});
+
+test('of two names the one that was given last stays, though the first is confirmed later', async () => {
+  const { world, client, detail } = await open(group);
+  let confirm = () => {};
+  const confirmed = new Promise<void>((resolve) => {
+    confirm = resolve;
+  });
+  const rename = client.renameGroup.getMockImplementation();
+  client.renameGroup.mockImplementationOnce(async (group) => {
+    await confirmed;
+    return rename?.(group) as ReturnType<typeof client.renameGroup>;
+  });
+  const first = detail.renameGroup('甲', 0);
+  await detail.renameGroup('乙', 0);
+  confirm();
+  await first;
+  expect(world.channels.channelOf('c')?.name).toBe('乙！');
 });
 
 const agentChat = { channelType: 'dm', peerId: 'agent_a', name: '阿启' };

@@ -109,8 +109,9 @@ export class ChatDetailController {
   async renameGroup(name: string, delay: number): Promise<void> {
     const { client, channels, chat } = this.#setup;
     const { channelId, memberId: userId = '' } = chat;
-    const group = await client.renameGroup({ channelId, userId, name });
-    const apply = () => channels.applyGroupNameLocal(channelId, group.name);
+    const renaming = client.renameGroup({ channelId, userId, name });
+    const stored = await channels.late.ask(renaming.then((group) => ({ name: group.name })));
+    const apply = () => channels.applyStoredText(channelId, stored);
     if (delay > 0) setTimeout(apply, delay);
     else apply();
   }
@@ -118,11 +119,15 @@ export class ChatDetailController {
   /** Fails with the server's error. */
   async setAnnouncement(text: string): Promise<void> {
     const { client, channels, chat } = this.#setup;
-    const { announcement = '', announcementTs } = await client.setAnnouncement(
-      chat.channelId,
-      text,
+    const { channelId } = chat;
+    const telling = client.setAnnouncement(channelId, text);
+    const stored = await channels.late.ask(
+      telling.then(({ announcement, announcementTs }) => ({
+        announcement: announcement || undefined,
+        announcementTs,
+      })),
     );
-    channels.applyAnnouncementLocal(chat.channelId, announcement, announcementTs);
+    channels.applyStoredText(channelId, stored);
   }
 
   /** The agent has another model now. */
