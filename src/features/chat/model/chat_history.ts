@@ -31,6 +31,8 @@ interface ChatHistorySetup
 export class ChatHistory {
   readonly historyLoading = new ValueNotifier(false);
   readonly historyFailed = new ValueNotifier(false);
+  /** The messages of the session that was on show before still stand in for those of the new one. */
+  readonly outdated = new ValueNotifier(false);
   /** Nothing is older than what the chat holds. */
   readonly reachedTop = new ValueNotifier(false);
   readonly olderState = new ValueNotifier<ChatOlderState>('idle');
@@ -87,8 +89,11 @@ export class ChatHistory {
   async #showSession(scope: string): Promise<boolean> {
     const { sessions } = this.#setup;
     if (!(await sessions.switchSession(this.#channelId, scope)) || this.#disposed) return true;
+    this.outdated.value = true;
     await this.#load(() => sessions.performSessionSwitch(this.#channelId));
-    return this.#disposed || this.isHistoryLoaded;
+    if (this.#disposed) return true;
+    this.outdated.value = false;
+    return this.isHistoryLoaded;
   }
 
   /** The page says whether the member reads further up: then what they read stays, whatever was missed since. */
@@ -196,6 +201,7 @@ export class ChatHistory {
     this.#unlisten();
     this.historyLoading.dispose();
     this.historyFailed.dispose();
+    this.outdated.dispose();
     this.reachedTop.dispose();
     this.olderState.dispose();
   }

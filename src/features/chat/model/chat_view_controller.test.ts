@@ -363,8 +363,9 @@ test('a session that does not load says so, and is tried again', async () => {
   const chat = await world.openWith(messages(1, 3));
   const switching = chat.history.showSession('p1');
   await settled();
+  expect([chat.messageRows.size, chat.history.outdated.value]).toEqual([3, true]);
   await world.server.next().fail();
-  expect(await switching).toBe(false);
+  expect([await switching, chat.history.outdated.value]).toEqual([false, false]);
   expect([chat.keys.value, chat.history.historyFailed.value]).toEqual([[], true]);
   await vi.advanceTimersByTimeAsync(1000);
   await settled();

@@ -23,10 +23,12 @@ export function ConversationList({ conversation }: { conversation: OpenConversat
   const [hasWaited, setHasWaited] = useState(false);
   const composer = useValue(conversation.composer);
   const unread = useValue(scroll.unreadBelow);
+  const isLocating = useValue(locator.loading);
+  const isOutdated = useValue(chat.history.outdated);
   const news = unread > 0 ? `${unread} 条新消息` : undefined;
   return (
     <div className={styles.frame}>
-      <StaleDim stale={useValue(locator.loading)} className={styles.list}>
+      <StaleDim stale={isLocating || isOutdated} className={styles.list}>
         <MessageList
           chat={chat}
           scroll={scroll}
