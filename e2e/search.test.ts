@@ -47,6 +47,18 @@ test('an old message is found from the list, and read where it was written', asy
   await page.getByPlaceholder('发消息…').waitFor();
 });
 
+test('a found message is shown as soon as its chat, which failed to load, has come', async () => {
+  const old = oldMessage();
+  const page = await app.open();
+  await page.getByRole('button', { name: '搜索' }).tap();
+  await fieldOf(page).pressSequentially('蓝色抽屉');
+  app.server.faults.fail('GET /api/channels/:channelId/messages', 503);
+  await hitsOf(page).tap();
+  await page.getByText('加载失败').waitFor();
+  app.server.faults.clear();
+  await seeIn(page, old);
+});
+
 test('a message found in another session of an agent is read there', async () => {
   const { world } = app.server;
   const chat = world.channel('ch_usr_demo_agent_aqi', 'usr_demo');

@@ -37,6 +37,7 @@ export class OpenConversation implements ChatPageSeam {
   readonly #setup: ConversationSetup;
   readonly #subscriptions: readonly Unsubscribe[];
   #opening?: Promise<void>;
+  #stopWaiting?: Unsubscribe;
   #disposed = false;
 
   constructor(setup: ConversationSetup) {
@@ -75,8 +76,8 @@ export class OpenConversation implements ChatPageSeam {
     await this.#opening;
     if (messageId === undefined || this.#disposed) return;
     // The page says by itself that nothing could be loaded; a later wish needs an answer of its own.
-    if (isFirst && this.chat.history.historyFailed.value) return;
-    await this.locate(messageId);
+    if (isFirst && this.chat.history.historyFailed.value) this.#locateOnceLoaded(messageId);
+    else await this.locate(messageId);
   }
 
   hint(text: string, { ok = false }: { ok?: boolean } = {}): void {
@@ -92,6 +93,7 @@ export class OpenConversation implements ChatPageSeam {
   }
 
   locate(messageId: string): Promise<void> {
+    this.#stopWaiting?.();
     return this.locator.locate(messageId);
   }
 
@@ -111,11 +113,20 @@ export class OpenConversation implements ChatPageSeam {
   dispose(): void {
     this.#disposed = true;
     for (const end of this.#subscriptions) end();
+    this.#stopWaiting?.();
     this.locator.dispose();
     this.scroll.dispose();
     this.replyTarget.dispose();
     this.composer.dispose();
     this.chat.dispose();
+  }
+
+  /** Goes there once the newest messages have come after all, unless another message is wished for first. */
+  #locateOnceLoaded(messageId: string): void {
+    const { keys, history } = this.chat;
+    this.#stopWaiting = keys.listen(() => {
+      if (history.isHistoryLoaded) void this.locate(messageId);
+    });
   }
 
   async #open(isTimed: boolean): Promise<void> {
