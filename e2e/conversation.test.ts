@@ -4,6 +4,7 @@ import type { Channel } from '../server/world/channel';
 import { type Message, quoteOf } from '../server/world/message';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
+import { addKeyboard, raiseKeyboard } from './support/on_screen_keyboard';
 import { untilStill } from './support/until_still';
 
 const app = journeyApp();
@@ -259,20 +260,8 @@ test('what is in an open conversation is read, and the back key closes it', asyn
 });
 
 test('the on-screen keyboard lifts the composer and the newest messages with it', async () => {
-  const page = await app.open({
-    prepare: (page) =>
-      page.addInitScript(() => {
-        const keyboard = Object.assign(new EventTarget(), { boundingRect: new DOMRect() });
-        Object.defineProperty(navigator, 'virtualKeyboard', { value: keyboard });
-      }),
-  });
+  const page = await app.open({ prepare: addKeyboard });
   await openChat(page);
-  const keyboard = (height: number) =>
-    page.evaluate((height) => {
-      const { virtualKeyboard } = navigator as unknown as { virtualKeyboard: EventTarget };
-      Object.assign(virtualKeyboard, { boundingRect: new DOMRect(0, 844 - height, 390, height) });
-      virtualKeyboard.dispatchEvent(new Event('geometrychange'));
-    }, height);
   const newest = rowOf(page, chatOf(groupId).lastMessage ?? { id: '' });
   const bottom = async () => {
     const { y = 0, height = 0 } = (await newest.boundingBox()) ?? {};
@@ -280,9 +269,9 @@ test('the on-screen keyboard lifts the composer and the newest messages with it'
   };
   const before = await bottom();
   await page.getByRole('textbox').tap();
-  await keyboard(300);
+  await raiseKeyboard(page, 300);
   await expect.poll(bottom).toBe(before - 300);
-  await keyboard(0);
+  await raiseKeyboard(page, 0);
   await expect.poll(bottom).toBe(before);
 });
 

@@ -17,6 +17,7 @@ import type { AvatarPicture } from '../../widgets/chat_row/group_mosaic';
 import { KelvoPillButton } from '../../widgets/controls/pill_button';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
 import { useTextScale } from '../../widgets/overlays/overlay_context';
+import { useOverlayFrame } from '../../widgets/overlays/overlay_frame';
 import styles from './share_pick_list.module.css';
 import type { SharePicker } from './share_picker';
 import type { SharePickRow } from './share_picker_rule';
@@ -68,13 +69,14 @@ export function ShareStateZone({
   icon?: ReactNode;
   title: string;
   text?: string;
-  /** The room above it. */
+  /** The room above it, where there is some. */
   top?: number;
   /** What the member can do about it. */
   children?: ReactNode;
 }) {
+  const { tight } = useOverlayFrame();
   return (
-    <div className={styles.zone} style={{ paddingTop: top }} role="status">
+    <div className={styles.zone} style={{ paddingTop: tight ? 12 : top }} role="status">
       {icon && <span className={styles.icon}>{icon}</span>}
       <h2>{title}</h2>
       {text && <p>{text}</p>}

@@ -51,7 +51,7 @@ export function ChatProjectSheetBody({
   const room = roomFor(frame, popover, searchable ? searchHeight : 0);
   return (
     <div className={styles.sheet} data-popover={popover || undefined}>
-      <ChatSwitchHead title={`${peerName}的会话`} popover={popover} />
+      {!frame.tight && <ChatSwitchHead title={`${peerName}的会话`} popover={popover} />}
       {searchable && (
         <label className={styles.search}>
           <KelvoLineIcon kind="search" size={17} />
@@ -145,10 +145,11 @@ function Tail({ search, searching }: { search: DmProjectOptionSearch; searching:
 
 /** The most height that the rows take; the keyboard is open while the member searches. */
 function roomFor(frame: OverlayFrame, popover: boolean, searchHeight: number): number {
-  const { height, top, bottom, keyboard, compactLandscape } = frame;
-  const room = () => {
-    if (popover) return Math.min(560, height - top - bottom) - 52;
-    return height - (compactLandscape ? 24 + 31 + 50 : top + 10 + 43 + 52);
-  };
-  return Math.max(0, room() - keyboard - searchHeight);
+  const { height, top, bottom, keyboard, compactLandscape, tight } = frame;
+  const isLow = compactLandscape && !popover;
+  const head = tight ? 0 : isLow ? 50 : 52;
+  const room = popover
+    ? Math.min(560, height - top - bottom)
+    : height - (isLow ? 24 + 31 : top + 10 + 43);
+  return Math.max(0, room - head - keyboard - searchHeight);
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Pressable } from '../../../motion/pressable';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import styles from './filter_sheet.module.css';
 
 export function FilterSheet({
@@ -14,8 +15,13 @@ export function FilterSheet({
   onClose: () => void;
   children: ReactNode;
 }) {
+  const { tight } = useOverlayFrame();
   return (
-    <div className={styles.sheet} data-popover={isPopover || undefined}>
+    <div
+      className={styles.sheet}
+      data-popover={isPopover || undefined}
+      data-tight={tight || undefined}
+    >
       <div className={styles.head}>
         {!isPopover && (
           <Pressable

@@ -13,6 +13,7 @@ import { PersonAvatar } from '../../../widgets/chat_row/person_avatar';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { KelvoListTail } from '../../../widgets/rows/list_tail';
 import styles from './member_picker.module.css';
@@ -35,6 +36,7 @@ export function MemberPicker({
   });
   const [typed, setTyped] = useState('');
   const members = useRead(search, (search) => search.items);
+  const { tight } = useOverlayFrame();
   return (
     <>
       <div className={styles.field}>
@@ -55,16 +57,18 @@ export function MemberPicker({
       </div>
       <div className={styles.list}>
         <div className={styles.card}>
-          <PickRow
-            avatar={
-              <span className={styles.everyone}>
-                <KelvoLineIcon kind="users" size={18} />
-              </span>
-            }
-            name="全部成员"
-            chosen={chosenId === undefined}
-            onClick={() => onPick()}
-          />
+          {!(tight && typed) && (
+            <PickRow
+              avatar={
+                <span className={styles.everyone}>
+                  <KelvoLineIcon kind="users" size={18} />
+                </span>
+              }
+              name="全部成员"
+              chosen={chosenId === undefined}
+              onClick={() => onPick()}
+            />
+          )}
           {members.map((member) => {
             const { id, name, avatar, memberType } = member;
             const isAgent = memberType === 'agent';

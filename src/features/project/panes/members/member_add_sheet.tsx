@@ -35,7 +35,7 @@ export function MemberAddSheet({
     const added = await form.submit();
     if (added) page?.pop(added);
   };
-  const { pad, keyboard, top, sheetBottom } = useOverlayFrame();
+  const { pad, keyboard, top, sheetBottom, tight } = useOverlayFrame();
   return (
     <SheetDrag
       bottom={pad ? keyboard + 120 : sheetBottom}
@@ -44,7 +44,7 @@ export function MemberAddSheet({
       maxWidth={pad ? 540 : undefined}
       closingDistance={64}
     >
-      <div className={styles.sheet}>
+      <div className={styles.sheet} data-tight={tight || undefined}>
         <div className={styles.grabber} />
         <div className={styles.head}>
           <PickHead

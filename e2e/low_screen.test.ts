@@ -1,0 +1,48 @@
+import type { Locator, Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { journeyApp } from './support/journey_app';
+import { addKeyboard, raiseKeyboard } from './support/on_screen_keyboard';
+
+const app = journeyApp();
+const keyboard = 200;
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
+
+/** What the member searches for stands above the keyboard, and so does that there is nothing. */
+async function search(page: Page, field: Locator, words: string, found: Locator): Promise<void> {
+  await field.tap();
+  await raiseKeyboard(page, keyboard);
+  await field.fill(words);
+  await expect
+    .poll(async () => {
+      const { y = 0, height = Number.NaN } = (await found.boundingBox()) ?? {};
+      return y + height;
+    })
+    .toBeLessThanOrEqual(390 - keyboard);
+}
+
+test('a phone on its side shows what a search finds, above its keyboard', async () => {
+  const page = await app.open({
+    device: 'phoneLandscape',
+    prepare: addKeyboard,
+    reducedMotion: true,
+  });
+  await button(page, '搜索').tap();
+  const nothing = page.getByText('没有找到「无人」相关结果');
+  await search(page, page.getByRole('textbox', { name: '搜索' }), '无人', nothing);
+
+  await page.goto('/');
+  await page.locator('[data-row="ch_product"]').tap();
+  await button(page, '查找聊天记录').tap();
+  await button(page, /^成员$/).tap();
+  const member = page.getByTestId('chat-search-member-input');
+  await search(page, member, '许', button(page, '许诺').last());
+
+  await page.goto('/');
+  await button(page, /^项目/).tap();
+  await page.getByTestId('project-row-proj_member').tap();
+  await page.getByTestId('project-chip-members').tap();
+  await page.getByTestId('pj-mb-add').tap();
+  const person = page.getByRole('checkbox', { name: /^许/ }).first();
+  await search(page, page.getByTestId('pj-add-search'), '许', person);
+});
