@@ -175,10 +175,12 @@ export const sendQueue: Provider<SendQueue> = provider('sendQueue', (ref) => {
   return queue;
 });
 
-export const readMarker: Provider<ReadMarker> = provider(
-  'readMarker',
-  (ref) => new ReadMarker(ref.get(channelRepository), ref.get(wsConnectionManager).sendJson),
-);
+export const readMarker: Provider<ReadMarker> = provider('readMarker', (ref) => {
+  const manager = ref.get(wsConnectionManager);
+  const marker = new ReadMarker(ref.get(channelRepository), manager.sendJson);
+  ref.onDispose(manager.state.listen((state) => marker.handleConnectionState(state)));
+  return marker;
+});
 
 export const decisionStore: Provider<DecisionStore> = provider(
   'decisionStore',

@@ -34,6 +34,7 @@ function clearSession(container: ProviderContainer): void {
   container.get(DataProviders.messageRepository).clearOnLogout();
   container.get(DataProviders.channelRepository).clearOnLogout();
   container.get(DataProviders.channelWindow).clearOnLogout();
+  container.get(DataProviders.readMarker).clearOnLogout();
   container.get(DataProviders.sessionGovernor).clearOnLogout();
   container.get(DataProviders.chatSessionStore).clearOnLogout();
   container.get(DataProviders.channelMemberDirectory).clearOnLogout();

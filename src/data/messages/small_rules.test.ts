@@ -58,7 +58,7 @@ test('pictures are decoded as large as they are shown', () => {
   expect(ImageSizeRule.viewer(box, 2)).toEqual({ width: 800, height: 400 });
 });
 
-test('a read mark reaches the last activity, also of a clock ahead of ours', () => {
+test('a read mark reaches the last activity, also of a clock ahead of ours; without a link it waits for one', () => {
   const read: string[] = [];
   const frames: object[] = [];
   let online = false;
@@ -69,6 +69,11 @@ test('a read mark reaches the last activity, also of a clock ahead of ours', () 
   );
   expect([marker.markRead('c'), read]).toEqual([false, []]);
   online = true;
-  expect([marker.markRead('c'), read]).toEqual([true, ['c']]);
-  expect(frames).toMatchObject([{ kind: 'read.mark', channelId: 'c', lastReadTs: lastActiveTs }]);
+  marker.handleConnectionState('connected');
+  expect(read).toEqual(['c']);
+  const mark = { kind: 'read.mark', channelId: 'c', lastReadTs: lastActiveTs };
+  expect(frames).toMatchObject([mark]);
+  marker.handleConnectionState('connected');
+  expect([marker.markRead('c'), read]).toEqual([true, ['c', 'c']]);
+  expect(frames).toMatchObject([mark, mark]);
 });
