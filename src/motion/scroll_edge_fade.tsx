@@ -32,7 +32,6 @@ export function ScrollEdgeFade({
     const around = frame.current;
     if (!list || !around) return;
     const update = () => setAway(list.scrollTop > 2);
-    update();
     // Heard on its way down: those who listen to the list itself change it, and then its offset takes a layout.
     const options = { capture: true, passive: true };
     around.addEventListener('scroll', update, options);

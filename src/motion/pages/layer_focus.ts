@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { afterFrame } from '../../core/after_frame';
 
 /**
  * Keeps the focus on the page in front: one that comes up takes it, and has it back where it was when the
@@ -28,16 +29,21 @@ export function useLayerFocus(
   }, [layerRef, leavesFocus]);
   useLayoutEffect(() => {
     const layer = layerRef.current;
-    const { activeElement: focused, body } = document;
     if (!active || leavesFocus || !layer) return;
-    if (layer.contains(focused)) {
-      // A field that took the focus as it was mounted.
-      last.current = focused as HTMLElement;
-      return;
-    }
-    if (focused && focused !== body && !layer.parentElement?.contains(focused)) return;
-    const first = layer.querySelector<HTMLElement>('[data-autofocus]') ?? layer;
-    const target = last.current?.isConnected ? last.current : first;
-    target.focus({ preventScroll: true });
+    const takeFocus = () => {
+      const { activeElement: focused, body } = document;
+      if (layer.contains(focused)) {
+        // A field that took the focus as it was mounted.
+        last.current = focused as HTMLElement;
+        return;
+      }
+      if (focused && focused !== body && !layer.parentElement?.contains(focused)) return;
+      const first = layer.querySelector<HTMLElement>('[data-autofocus]') ?? layer;
+      const target = last.current?.isConnected ? last.current : first;
+      target.focus({ preventScroll: true });
+    };
+    // Taking it has the browser lay the new page out at once. Only a field cannot wait: the keyboard comes with the tap.
+    if (last.current || layer.querySelector('[data-autofocus]')) return takeFocus();
+    return afterFrame(takeFocus);
   }, [layerRef, active, leavesFocus]);
 }

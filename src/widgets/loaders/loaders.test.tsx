@@ -21,13 +21,13 @@ test('waves that appear at different moments move in step, also after reduced mo
     playing(screen.getByTestId(id).element()).map((animation) => animation.startTime);
   await new Promise((resolve) => setTimeout(resolve, 100));
   await screen.rerender(view(true));
-  expect(starts('second')).toHaveLength(3);
-  expect(starts('second')).toEqual(starts('first'));
+  const inStep = [0, 0, 0];
+  await expect.poll(() => [starts('first'), starts('second')]).toEqual([inStep, inStep]);
 
   await screen.rerender(view(true, true));
   expect(starts('first')).toEqual([]);
   await screen.rerender(view(true));
-  expect(starts('first')).toEqual(starts('second'));
+  await expect.poll(() => [starts('first'), starts('second')]).toEqual([inStep, inStep]);
 });
 
 test('under reduced motion a spinner turns on unless it is told to stand still', async () => {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { afterFrame } from '../../../core/after_frame';
 import { useElementMotion } from '../../../motion/element_motion';
 import * as MotionTokens from '../../../motion/motion_tokens';
 
@@ -19,5 +20,8 @@ export function useGlide(element: RefObject<HTMLElement | null>, above: unknown)
     });
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: its change is what moves the element.
-  useLayoutEffect(() => glide(), [above]);
+  useLayoutEffect(() => {
+    if (last.current !== undefined) return glide();
+    return afterFrame(() => glide());
+  }, [above]);
 }

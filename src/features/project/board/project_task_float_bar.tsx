@@ -17,6 +17,7 @@ export function ProjectTaskFloatBar({
   const now = useValue(state);
   const reduce = useMotionReduce();
   const solid = useReduceTransparency();
+  if (now === 'gone') return null;
   return (
     <div className={styles.place} inert={now !== 'shown'}>
       <div

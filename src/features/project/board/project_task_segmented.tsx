@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { useMotionReduce } from '../../../motion/motion_scope';
+import { useChanges } from '../../../motion/use_changes';
 import type { ProjectTaskViewMode } from './project_task_choice';
 import styles from './project_task_segmented.module.css';
 
@@ -19,21 +20,24 @@ export function ProjectTaskSegmented({
 }) {
   const track = useRef<HTMLDivElement>(null);
   const reduce = useMotionReduce();
+  const glides = useChanges(chosen) > 0 && !reduce;
   useLayoutEffect(() => {
     const element = track.current;
     if (!element) return;
     const place = () => {
       const segment = element.querySelector<HTMLElement>(`[data-mode="${chosen}"]`);
-      element.style.setProperty('--at', `${segment?.offsetLeft}px`);
-      element.style.setProperty('--width', `${segment?.offsetWidth}px`);
+      if (!segment) return;
+      const { offsetLeft, offsetWidth } = segment;
+      element.style.setProperty('--at', `${offsetLeft}px`);
+      element.style.setProperty('--width', `${offsetWidth}px`);
     };
-    place();
+    // It tells of the first size too, when the page has been laid out.
     const sizes = new ResizeObserver(place);
     sizes.observe(element);
     return () => sizes.disconnect();
   }, [chosen]);
   return (
-    <div ref={track} className={styles.track} data-still={reduce || undefined}>
+    <div ref={track} className={styles.track} data-glides={glides || undefined}>
       {modes.map(({ mode, label }) => (
         <button
           key={mode}

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { afterFrame } from '../../../core/after_frame';
 import { useValue } from '../../../core/use_value';
 import { TextSwap } from '../../../motion/content_swap';
 import { useMotionReduce } from '../../../motion/motion_scope';
@@ -145,16 +146,18 @@ function useReveal(row: React.RefObject<HTMLElement | null>, selected: ProjectTa
     return () => ownFollow.dispose();
   }, [row]);
   useEffect(() => {
-    const element = row.current;
-    const chip = element?.querySelector(`[data-testid="project-chip-${selected}"]`);
-    if (!element || !chip || !follow.current) return;
-    const view = element.getBoundingClientRect();
-    const { left, right } = chip.getBoundingClientRect();
-    const before = clearOfEdge - (left - view.left);
-    const after = right - (view.right - clearOfEdge);
-    follow.current.reduced = reduce;
-    const { scrollLeft } = element;
-    if (before > 0) void follow.current.toOffset(scrollLeft - before, { force: true });
-    else if (after > 0) void follow.current.toOffset(scrollLeft + after, { force: true });
+    return afterFrame(() => {
+      const element = row.current;
+      const chip = element?.querySelector(`[data-testid="project-chip-${selected}"]`);
+      if (!element || !chip || !follow.current) return;
+      const view = element.getBoundingClientRect();
+      const { left, right } = chip.getBoundingClientRect();
+      const before = clearOfEdge - (left - view.left);
+      const after = right - (view.right - clearOfEdge);
+      follow.current.reduced = reduce;
+      const { scrollLeft } = element;
+      if (before > 0) void follow.current.toOffset(scrollLeft - before, { force: true });
+      else if (after > 0) void follow.current.toOffset(scrollLeft + after, { force: true });
+    });
   }, [row, selected, reduce]);
 }
