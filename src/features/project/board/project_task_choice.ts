@@ -35,6 +35,8 @@ export class ProjectTaskChoice {
 
   constructor(lanes: Lanes) {
     this.#lanes = lanes;
+    const known = lanes.stateOf(queryOf(this.look.value));
+    if (known?.loaded) this.content.value = known;
   }
 
   /** Follows the project's tasks until the returned function is called. */

@@ -37,6 +37,7 @@ function open(initialTab?: ProjectTab) {
   let feed: FeedWatcher<ProjectHome> | undefined;
   const repository = {
     lanesOf: () => lanes,
+    cachedHome: () => undefined,
     watchHome: (_: string, watcher: FeedWatcher<ProjectHome>) => {
       feed = watcher;
       return () => {};

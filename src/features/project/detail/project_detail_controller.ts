@@ -52,6 +52,9 @@ export class ProjectDetailController {
     this.repository = repository;
     this.folds = folds;
     this.slot = new ProjectTabSlot(initialTab);
+    // A project that was open before is whole from the first rendering on.
+    const known = repository.cachedHome(projectId);
+    if (known) this.#onHome(known);
   }
 
   get lanes() {

@@ -27,7 +27,6 @@ export function useDetailController(
         timing: timed ? timing : undefined,
       }),
   );
-  // Before the first frame: what is known of the project shows at once.
   useLayoutEffect(() => controller.start(), [controller]);
   return controller;
 }
