@@ -38,7 +38,7 @@ export function NearRow({ className, children }: { className?: string; children:
 }
 
 /**
- * Whether the row at that place has come near the screen: until then it needs no content. Rows that are near from the
+ * Whether the row at that place has come near the screen: until then it needs no content. Rows that are on it from the
  * start are there before anything is painted; of the others `onLate` tells.
  */
 export function useCameNear(
@@ -46,10 +46,11 @@ export function useCameNear(
   onLate: () => void = () => {},
 ): boolean {
   const near = useContext(NearContext);
-  const [hasCome, setCome] = useState(false);
+  const [hasCome, setCome] = useState(() => !near || near.takeFirst());
   const watch = useEffectEvent(() => {
     const { current: row } = place;
-    if (!row || !near || near.isNear(row)) {
+    if (hasCome || !near || !row) return;
+    if (near.isNeeded(row)) {
       setCome(true);
       return;
     }

@@ -2,6 +2,10 @@ import { scrollerOf } from '../scroll_follow';
 
 /** How far from the screen a row is made. */
 const reach = 1000;
+/** The same for what a page opens with. Enough for rows that turn out lower than the places that were kept for them. */
+const firstReach = 300;
+/** About as many rows as fit on a phone's screen. */
+const firstRows = 8;
 
 /** What the rows scroll in. */
 export type NearScroller = (row: HTMLElement) => HTMLElement | null | undefined;
@@ -11,14 +15,22 @@ export class NearScreen {
   readonly #rows = new Map<Element, () => void>();
   readonly #scrollerOf: NearScroller;
   #observer: IntersectionObserver | undefined;
+  #firstLeft = firstRows;
 
   constructor(scroller: NearScroller = scrollerOf) {
     this.#scrollerOf = scroller;
   }
 
-  isNear(row: Element): boolean {
+  /** Whether the row is one of the first: it is made with the list, rather than in a second step. */
+  takeFirst(): boolean {
+    this.#firstLeft -= 1;
+    return this.#firstLeft >= 0;
+  }
+
+  /** Whether the row must be there in the first frame; what is a little farther follows in the next. */
+  isNeeded(row: Element): boolean {
     const { top, bottom } = row.getBoundingClientRect();
-    return bottom > -reach && top < document.documentElement.clientHeight + reach;
+    return bottom > -firstReach && top < document.documentElement.clientHeight + firstReach;
   }
 
   /** Calls `onNear` once, unless the returned function is called before. */
