@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { useUnhurried } from '../../core/use_unhurried';
 import { useValue } from '../../core/use_value';
 import { OnDemand } from '../../widgets/on_demand';
 import type { ChatListDensityBucket } from '../chat_list/chat_list_density_pref';
@@ -32,7 +33,7 @@ const pages: Readonly<Record<HomeTab, (props: TabPageProps) => ReactNode>> = {
 
 /** The pages of the tabs. Each comes into being when it is first visited, and then stays as it was left. */
 export function TabStack(props: TabPageProps) {
-  const current = useValue(props.shell.tab);
+  const current = useUnhurried(useValue(props.shell.tab));
   const [visited, setVisited] = useState<readonly HomeTab[]>([current]);
   if (!visited.includes(current)) setVisited([...visited, current]);
   return homeTabs.map(

@@ -1,9 +1,10 @@
 import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react';
+import { useUnhurried } from '../../core/use_unhurried';
 import { useValue } from '../../core/use_value';
 import { useMotionMute, useMotionReduce } from '../motion_scope';
 import { PageStackContext, RootStackContext } from './page_context';
 import { PageLayerView } from './page_layer_view';
-import { isCovered, isUnderPanel, type PageStack, slidingOver } from './page_stack';
+import { isCovered, isUnderPanel, type PageEntry, type PageStack, slidingOver } from './page_stack';
 import styles from './page_stack_view.module.css';
 import { useBackGestures } from './predictive_back';
 import { useSecondTaps } from './second_tap';
@@ -37,20 +38,30 @@ export function PageStackView({ stack, root }: { stack: PageStack; root: ReactNo
             {root}
           </PageLayerView>
           {layers.map(({ entry, phase }, index) => (
-            <PageLayerView
-              key={entry.id}
-              entry={entry}
-              above={slidingOver(layers, index)}
-              leaving={phase === 'leaving'}
-              covered={isCovered(layers, index)}
-              active={index === open}
-              underPanel={isUnderPanel(layers, index)}
-            >
-              {entry.route.build(entry)}
-            </PageLayerView>
+            <InSlices key={entry.id} of={entry}>
+              <PageLayerView
+                entry={entry}
+                above={slidingOver(layers, index)}
+                leaving={phase === 'leaving'}
+                covered={isCovered(layers, index)}
+                active={index === open}
+                underPanel={isUnderPanel(layers, index)}
+              >
+                {entry.route.build(entry)}
+              </PageLayerView>
+            </InSlices>
           ))}
         </div>
       </PageStackContext>
     </RootStackContext>
   );
+}
+
+/**
+ * A page is made in small steps, between which the app goes on answering, and is there when it is whole. Panels are
+ * small and come at once.
+ */
+function InSlices({ of: { route }, children }: { of: PageEntry; children: ReactNode }) {
+  const isPanel = route.barrier !== undefined || route.placement !== undefined;
+  return useUnhurried(true, isPanel) && children;
 }

@@ -1,0 +1,19 @@
+import { useDeferredValue, useEffect, useState } from 'react';
+
+const longestWait = 400;
+
+/**
+ * The value, once the view for it is made: in small steps, between which the app goes on answering. `initial` is there
+ * until the first one. Every urgent change elsewhere has React begin anew; where they don't end, the rest is made at
+ * once.
+ */
+export function useUnhurried<T>(value: T, initial?: T): T {
+  const made = useDeferredValue(value, initial);
+  const [due, setDue] = useState(made);
+  useEffect(() => {
+    if (Object.is(made, value)) return;
+    const timer = setTimeout(() => setDue(value), longestWait);
+    return () => clearTimeout(timer);
+  }, [made, value]);
+  return Object.is(due, value) ? value : made;
+}
