@@ -73,6 +73,25 @@ async function swipeAndTap(page: Page, chat: Channel, action: string): Promise<v
   await rowOf(page, chat).getByRole('button', { name: action, exact: true }).click();
 }
 
+test('the first conversations show before those below the screen are made ready', async () => {
+  const page = await app.open({
+    prepare: (page) =>
+      page.addInitScript(() => {
+        const shown = () => document.querySelectorAll('[data-row]').length;
+        new MutationObserver((_, observer) => {
+          if (shown() === 0) return;
+          observer.disconnect();
+          document.documentElement.dataset.firstRows = `${shown()}`;
+        }).observe(document, { childList: true, subtree: true });
+      }),
+  });
+  const rows = page.locator('[data-row]');
+  await expect.poll(() => rows.count()).toBeGreaterThan(20);
+  const first = Number(await page.locator('html').getAttribute('data-first-rows'));
+  expect(first).toBeGreaterThan(9);
+  expect(first).toBeLessThan(15);
+});
+
 test('a message in a chat far down brings its row to the top, and the others make room once', async () => {
   const page = await app.open({
     prepare: async (page) => {

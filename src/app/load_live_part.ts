@@ -26,7 +26,11 @@ export function loadLivePart(container: ProviderContainer): void {
 async function load(container: ProviderContainer): Promise<void> {
   const reads = container.get(StartProviders.steadyReads);
   const { startLivePart } = await new Promise<typeof import('./live_part')>((resolve) => {
-    void reads.read(async () => resolve(await import('./live_part')));
+    void reads.read(async () => {
+      // The first thing that it does is to ask the server for more.
+      const [live] = await Promise.all([import('./live_part'), import('../data/api/live_api')]);
+      resolve(live);
+    });
   });
   startLivePart(container);
 }

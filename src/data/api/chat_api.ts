@@ -8,8 +8,7 @@ import {
   type RecordOf,
   record,
 } from '../../core/record';
-import { asMap, asText } from '../../core/wire_json';
-import { ChannelBadge, ChannelBatch, ChannelPage, mosaicsFromJson } from '../../protocol/channel';
+import { asMap } from '../../core/wire_json';
 import { ChannelMemberLite } from '../../protocol/channel_member';
 import { ChatDecisionDismissResult, ChatDecisionList } from '../../protocol/decision';
 import {
@@ -71,27 +70,6 @@ export const chatApi = (verbs: RestVerbs) => {
   }
 
   return {
-    async fetchChannelPage(page: { memberId: string; cursor?: string; type?: string }) {
-      const { memberId, cursor, type } = page;
-      const query = { memberId, view: 'page', cursor, type };
-      return ChannelPage.fromJson(await verbs.get('/api/channels', { query }));
-    },
-
-    async fetchChannelBadge() {
-      return ChannelBadge.fromJson(await verbs.get('/api/channels/badge'));
-    },
-
-    async fetchChannelBatch(memberId: string, channelIds: readonly string[]) {
-      const query = { memberId, ids: channelIds.join(',') };
-      return ChannelBatch.fromJson(await verbs.get('/api/channels/batch', { query }));
-    },
-
-    /** By channel id. */
-    async fetchChannelMosaics(channelIds: readonly string[]) {
-      const query = { ids: channelIds.join(',') };
-      return mosaicsFromJson(await verbs.get('/api/channels/mosaic', { query }));
-    },
-
     async fetchChannelMemberPage(
       channelId: string,
       page: {
@@ -276,11 +254,6 @@ export const chatApi = (verbs: RestVerbs) => {
       const { userId, q, signal } = search;
       const reply = await verbs.get('/api/search', { query: { userId, q, view: 'lite' }, signal });
       return GlobalSearchResult.fromJson(reply);
-    },
-
-    /** Lets media addresses be opened without the member's token. */
-    async fetchMediaTicket() {
-      return asText(asMap(await verbs.get('/api/auth/media-ticket'))?.ticket) || undefined;
     },
 
     async fetchAttachmentDownloadUrl(attachmentId: string): Promise<AttachmentDownloadResult> {

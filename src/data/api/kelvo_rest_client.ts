@@ -1,36 +1,41 @@
 import { KelvoApiError } from '../../core/kelvo_api_error';
-import { accountApi } from './account_api';
-import { chatApi } from './chat_api';
 import type { laterApi } from './later_api';
-import { peopleApi } from './people_api';
+import type { liveApi } from './live_api';
 import type { RestVerbs } from './rest_verbs';
+import { startApi } from './start_api';
 
 /** Every operation of the server's REST API by its name, as in `client.fetchChannelPage(…)`. */
 export interface KelvoRestClient
-  extends ReturnType<typeof accountApi>,
-    ReturnType<typeof chatApi>,
-    ReturnType<typeof peopleApi>,
+  extends ReturnType<typeof startApi>,
+    ReturnType<typeof liveApi>,
     ReturnType<typeof laterApi> {}
 
-/** The code of `laterApi` is loaded at its first call: its records are as large as all others together. */
+type Calls = Readonly<Record<string, (...args: unknown[]) => unknown>>;
+
+/** Each is loaded at the first call that those before it do not have. */
+const laterParts: readonly ((verbs: RestVerbs) => Promise<object>)[] = [
+  async (verbs) => (await import('./live_api')).liveApi(verbs),
+  async (verbs) => (await import('./later_api')).laterApi(verbs),
+];
+
 export function kelvoRestClient(verbs: RestVerbs): KelvoRestClient {
-  const first = { ...accountApi(verbs), ...chatApi(verbs), ...peopleApi(verbs) };
-  return new Proxy(first as KelvoRestClient, {
+  const parts: object[] = [startApi(verbs)];
+  const callOf = (name: string) => (parts.find((part) => name in part) as Calls)?.[name];
+  const load = async (name: string) => {
+    for (const [i, loadPart] of laterParts.entries()) {
+      parts[i + 1] ??= await loadPart(verbs).catch(() => {
+        throw KelvoApiError.noReply();
+      });
+      if (callOf(name)) break;
+    }
+    return callOf(name);
+  };
+  return new Proxy({} as KelvoRestClient, {
     get(_, name) {
       // Whoever awaits the client itself asks for a `then`.
       if (typeof name === 'symbol' || name === 'then') return undefined;
-      if (name in first) return first[name as keyof typeof first];
-      return async (...args: unknown[]) => {
-        const api: object = await loadLater(verbs);
-        return (api as Record<string, (...args: unknown[]) => unknown>)[name]?.(...args);
-      };
+      // At once where it can be: a page that is being left waits for nothing.
+      return callOf(name) ?? (async (...args: unknown[]) => (await load(name))?.(...args));
     },
   });
-}
-
-async function loadLater(verbs: RestVerbs): Promise<ReturnType<typeof laterApi>> {
-  const module = await import('./later_api').catch(() => {
-    throw KelvoApiError.noReply();
-  });
-  return module.laterApi(verbs);
 }

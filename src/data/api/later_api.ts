@@ -7,7 +7,7 @@ import type { RestVerbs } from './rest_verbs';
 import { skillApi } from './skill_api';
 import { taskApi } from './task_api';
 
-/** What no first screen asks of the server. */
+/** What only agents' pages, models, skills and projects ask of the server: half of all records. */
 export const laterApi = (verbs: RestVerbs) => ({
   ...agentApi(verbs),
   ...laneApi(verbs),

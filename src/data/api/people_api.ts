@@ -8,7 +8,7 @@ import {
   OrgSummaryLite,
 } from '../../protocol/organisation';
 import { AgentPresenceStatus } from '../../protocol/presence';
-import { UserCard, UserCardsPage } from '../../protocol/user_card';
+import { UserCard } from '../../protocol/user_card';
 import { path } from './path';
 import { type RestVerbs, textOrFail } from './rest_verbs';
 
@@ -16,11 +16,6 @@ const answer = (approve: boolean) => (approve ? 'approve' : 'reject');
 
 /** Other people and agents: cards, friends, organisations and presence. */
 export const peopleApi = (verbs: RestVerbs) => ({
-  async fetchUserCards(userIds: readonly string[]) {
-    const query = { ids: userIds.join(',') };
-    return UserCardsPage.fromJson(await verbs.get('/api/users/cards', { query }));
-  },
-
   /** Nothing when nobody has that account. */
   async searchUserByAccount(account: string) {
     const user = asMap(await verbs.get('/api/users/search', { query: { account } }));

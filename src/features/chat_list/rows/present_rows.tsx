@@ -34,7 +34,8 @@ export function PresentRows({
 } & RowSetting) {
   const rowHeight = rowHeightOf(setting.density, useTextScale());
   const onScreen = useValue(viewport.onScreen);
-  const settled = useDeferredValue(onScreen, noRows);
+  // The first rows, too, come before those around them.
+  const settled = useDeferredValue(shown.length > 0 ? onScreen : noRows, noRows);
   const [above, below] = settled.up ? [rowsAhead, rowsBehind] : [rowsBehind, rowsAhead];
   // A leaving row stays until it is gone, wherever that is.
   const leavingRows = shown.flatMap((row, i) => (row.leaving ? i : []));
