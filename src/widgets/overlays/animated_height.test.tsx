@@ -14,7 +14,8 @@ test('a box grows with its content, and has grown at once when motion becomes re
   const screen = await render(box(20, false));
   const element = screen.container.querySelector('.box') as HTMLElement;
   const growing = () => element.getAnimations();
-  await new Promise(requestAnimationFrame);
+  // It hears of its first height between two frames.
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame);
   await screen.rerender(box(400, false));
   await expect.poll(() => growing().length, { interval: 5 }).toBe(1);
   for (const animation of growing()) animation.pause();
