@@ -128,7 +128,7 @@ test('an open chat moves with the window between a page of its own and the pane 
   await emptyPane.waitFor();
 });
 
-test('a link that stays away is told until it is back', async () => {
+test('a link that stays away is told until it is back, over no title', async () => {
   const page = await app.open();
   const banner = page.getByText('连接已断开，正在重连…');
   await list(page).waitFor();
@@ -136,6 +136,10 @@ test('a link that stays away is told until it is back', async () => {
   app.server.faults.refuseSockets = true;
   app.server.faults.dropSockets();
   await banner.waitFor();
+  await page.getByRole('button', { name: /^通讯录/ }).tap();
+  const title = page.getByRole('heading', { name: '通讯录' });
+  const { y = 0, height = 0 } = (await banner.boundingBox()) ?? {};
+  await expect.poll(async () => (await title.boundingBox())?.y).toBeGreaterThan(y + height);
   app.server.faults.refuseSockets = false;
   await banner.waitFor({ state: 'detached' });
 });

@@ -6,14 +6,16 @@ import { SearchEntry } from './search_entry';
 
 interface HeadProps {
   density: ChatListDensity;
+  /** It has scrolled away. */
+  collapsed: boolean;
   query: ValueListenable<string | undefined>;
   onSearch: () => void;
 }
 
 /** What the list begins with: its title, where there is room for one, and the search. */
-export function ChatListHead({ density, query, onSearch }: HeadProps) {
+export function ChatListHead({ density, collapsed, query, onSearch }: HeadProps) {
   return (
-    <header className={styles.head} data-density={density}>
+    <header className={styles.head} data-density={density} data-collapsed={collapsed || undefined}>
       {density === 'full' && <h1 className={styles.title}>消息</h1>}
       <SearchEntry query={query} density={density} onClick={onSearch} />
     </header>
@@ -21,7 +23,7 @@ export function ChatListHead({ density, query, onSearch }: HeadProps) {
 }
 
 /** On a phone on its side, title and search stand in one line that does not scroll. */
-export function LandscapeHead({ query, onSearch }: Omit<HeadProps, 'density'>) {
+export function LandscapeHead({ query, onSearch }: Pick<HeadProps, 'query' | 'onSearch'>) {
   return (
     <header className={styles.landscape} data-testid="chat-list-compact-head">
       <h1>消息</h1>

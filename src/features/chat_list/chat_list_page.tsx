@@ -103,7 +103,12 @@ export function ChatListPage({
           {landscape ? (
             <div style={{ height: barBottom }} />
           ) : (
-            <ChatListHead density={density} query={searchQuery} onSearch={onSearch} />
+            <ChatListHead
+              density={density}
+              collapsed={collapsed}
+              query={searchQuery}
+              onSearch={onSearch}
+            />
           )}
           <ArriveFade arrive={false} token={`${density} ${waiting}`}>
             <ChatListRows

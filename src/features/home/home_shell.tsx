@@ -68,7 +68,7 @@ export function HomeShell() {
         style={{ '--column': column } as CSSProperties}
       >
         <div className={styles.column}>
-          <div className={styles.tabs}>
+          <div className={styles.tabs} data-banner={(bannerShown && !bannerOverRight) || undefined}>
             <DuoPaneBounds value={columnBounds}>
               <TabStack shell={shell} pad={pad} bucket={bucket} />
             </DuoPaneBounds>
