@@ -1,7 +1,7 @@
 import type { Message } from '../../protocol/message';
 import type { ClientMsgPatchEnvelope } from '../../protocol/server_envelopes';
 import { PagesOnTheWay } from './pages_on_the_way';
-import type { Timeline } from './timeline';
+import { type Timeline, withoutHoles } from './timeline';
 
 /** Closed chats that stay cached. */
 const closedChannels = 30;
@@ -26,8 +26,8 @@ export class CachedChannel {
   loaded = false;
   /** It has come at some time: what is held is more than single messages from the live link. */
   hasPage = false;
-  /** From this message on, what is held may have holes until the newest page comes. */
-  doubtFrom?: Message;
+  /** Counts the reconnects and switches of session: an answer to an older question lacks what was missed then. */
+  breaks = 0;
   /** The newest page on its way; resolves with whether it was taken. */
   newestLoad?: Promise<boolean>;
   /** Counts those loads: only the last one counts. */
@@ -52,12 +52,19 @@ export class CachedChannel {
     return this.main.get(messageId) ?? this.window?.get(messageId);
   }
 
-  /** The window shows the same copies of messages that `main` holds, too. */
+  /**
+   * The window shows the same copies of messages that `main` holds, too. Where these don't reach back to its holes, it
+   * ends before them, to be paged in anew.
+   */
   refreshWindow(): void {
-    for (const { id } of this.window?.messages ?? []) {
-      const fresh = this.main.get(id);
-      if (fresh) this.window?.put(fresh);
-    }
+    const { main, window } = this;
+    if (!window) return;
+    const { doubtFrom, messages } = window;
+    const isCovered = doubtFrom && main.has(doubtFrom.id);
+    const kept = isCovered ? messages : withoutHoles(messages, doubtFrom);
+    this.window = kept.length > 0 ? window : undefined;
+    window.doubtFrom = undefined;
+    window.replaceAll(kept.map((message) => main.get(message.id) ?? message));
   }
 
   /** A page brought this copy; `held` is the one that has grown by every piece so far, if there is any. */

@@ -58,7 +58,7 @@ export class HeldMessages {
   }
 
   /** Those that the server knows. */
-  confirmedOf({ main }: CachedChannel): readonly Message[] {
-    return main.messages.filter((message) => !this.unsent.has(message.id));
+  confirmedOf({ messages }: Timeline): readonly Message[] {
+    return messages.filter((message) => !this.unsent.has(message.id));
   }
 }

@@ -1,4 +1,4 @@
-import type { Message, MessageCardView } from '../../protocol/message';
+import { Message, type MessageCardView } from '../../protocol/message';
 import type { CachedChannel } from './channel_cache';
 import type { HeldMessages } from './held_messages';
 import { mergeNewestPage, pageSize } from './page_merge';
@@ -24,8 +24,8 @@ interface ContextTarget {
 }
 
 /** A page of history that has come. */
-interface PageAnswer {
-  readonly answer: readonly Message[];
+interface PageAnswer<T = readonly Message[]> {
+  readonly answer: T;
   readonly since: LiveSince;
 }
 
@@ -49,8 +49,6 @@ export interface MessageCalls {
 export class MessageHistory {
   readonly #held: HeldMessages;
   readonly #calls: MessageCalls;
-  /** Counts the reconnects. */
-  #connection = 0;
   /** By the messages around one, what the live link brought while they were on their way. */
   readonly #sinceOf = new WeakMap<readonly Message[], LiveSince>();
 
@@ -90,9 +88,9 @@ export class MessageHistory {
 
   async #loadNewest(channelId: string, channel: CachedChannel, turn: number): Promise<boolean> {
     const scope = this.#held.scopeOf(channelId);
-    const connection = this.#connection;
     // What comes for the old session from now on goes past its timeline.
     if (channel.scope !== scope) this.#markBreak(channel);
+    const { breaks } = channel;
     const page = await channel.pages
       .wait(this.#calls.fetchMessages(channelId, scope))
       .catch((error: unknown) => ({ error }));
@@ -101,7 +99,7 @@ export class MessageHistory {
     channel.newestLoad = undefined;
     // The answer is to a question that has changed: a reconnect leaves messages between the page and
     // the new link, and another session has other messages.
-    if (connection !== this.#connection || scope !== this.#held.scopeOf(channelId)) {
+    if (breaks !== channel.breaks || scope !== this.#held.scopeOf(channelId)) {
       return this.refetchHistory(channelId);
     }
     if ('error' in page) {
@@ -122,13 +120,13 @@ export class MessageHistory {
     const scope = this.#held.scopeOf(channelId);
     const sameScope = channel.scope === scope;
     const { messages, past } = mergeNewestPage({
-      held: this.#held.inScope(channelId, this.#held.confirmedOf(channel)),
+      held: this.#held.inScope(channelId, this.#held.confirmedOf(channel.main)),
       page: answer,
       since,
       sameScope,
-      doubtFrom: channel.doubtFrom,
+      doubtFrom: channel.main.doubtFrom,
     });
-    const isWhole = sameScope && channel.doubtFrom === undefined;
+    const isWhole = sameScope && channel.main.doubtFrom === undefined;
     for (const message of messages) {
       channel.noteReply(message, isWhole ? channel.main.get(message.id) : undefined);
     }
@@ -136,10 +134,12 @@ export class MessageHistory {
     channel.scope = scope;
     channel.loaded = true;
     channel.hasPage = true;
-    channel.doubtFrom = undefined;
-    if (!sameScope) channel.window = undefined;
+    channel.main.doubtFrom = undefined;
+    const read = channel.window?.messages ?? [];
+    // It is of another session.
+    if (this.#held.inScope(channelId, read).length < read.length) channel.window = undefined;
     // A single message is no place to read.
-    else if (keepsPlace && past.length > 1) channel.window ??= new Timeline(past);
+    if (keepsPlace && past.length > 1) channel.window ??= new Timeline(past);
     channel.refreshWindow();
     since.replayChanges();
     this.#held.cache.trim(channelId);
@@ -148,7 +148,7 @@ export class MessageHistory {
 
   /** A session that could not be loaded shows what is held of it, and nothing of another one. */
   #keepToScope(channelId: string, channel: CachedChannel): void {
-    const kept = this.#held.inScope(channelId, this.#held.confirmedOf(channel));
+    const kept = this.#held.inScope(channelId, this.#held.confirmedOf(channel.main));
     channel.main.replaceAll([...kept, ...this.#held.echoesOf(channelId)]);
     channel.hasPage &&= kept.length > 0;
     channel.window = undefined;
@@ -157,14 +157,13 @@ export class MessageHistory {
 
   /** After a reconnect every chat may lack messages: each loads its newest page again. */
   invalidateHistory(): void {
-    this.#connection++;
     for (const channel of this.#held.cache.values()) this.#markBreak(channel);
   }
 
   /** Others may be missing after this message, which is older than all that was held. */
   closeGapAfter(channelId: string, message: Message): void {
     const channel = this.#held.cache.touch(channelId);
-    channel.doubtFrom = message;
+    channel.main.doubtFrom = message;
     channel.loaded = false;
     // Without an answer the chat loads when it is opened, or after the next reconnect.
     void this.refetchHistory(channelId).catch(() => false);
@@ -179,15 +178,11 @@ export class MessageHistory {
     const oldest = channel?.loaded ? this.#oldestOf(channel) : undefined;
     if (!channel || !oldest || channel.loadingOlder) return undefined;
     const scope = this.#held.scopeOf(channelId);
-    const connection = this.#connection;
     channel.loadingOlder = true;
     try {
-      const { answer, since } = await channel.pages.wait(
-        this.#calls.fetchMessagesBefore({ channelId, before: oldest, projectScope: scope }),
-      );
+      const { answer, since } = await this.#pageBefore(channelId, channel, oldest);
       const fits =
         this.#held.cache.get(channelId) === channel &&
-        connection === this.#connection &&
         this.#held.scopeOf(channelId) === scope &&
         this.#oldestOf(channel)?.id === oldest.id;
       if (!fits) return undefined;
@@ -200,6 +195,26 @@ export class MessageHistory {
     } finally {
       channel.loadingOlder = false;
     }
+  }
+
+  #pageBefore(channelId: string, channel: CachedChannel, before: Message): Promise<PageAnswer> {
+    const projectScope = this.#held.scopeOf(channelId);
+    return this.#read(channelId, channel, () =>
+      this.#calls.fetchMessagesBefore({ channelId, before, projectScope }),
+    );
+  }
+
+  /** Asks again when the answer lacks what was missed meanwhile; not once another session is on show. */
+  async #read<T>(
+    channelId: string,
+    channel: CachedChannel,
+    ask: () => Promise<T>,
+  ): Promise<PageAnswer<T>> {
+    const { breaks } = channel;
+    const scope = this.#held.scopeOf(channelId);
+    const read = await channel.pages.wait(ask());
+    const isWhole = breaks === channel.breaks || scope !== this.#held.scopeOf(channelId);
+    return isWhole ? read : this.#read(channelId, channel, ask);
   }
 
   /** Takes messages that reach up to the newest one; how many were new. */
@@ -218,14 +233,22 @@ export class MessageHistory {
 
   /** The server's own oldest: one that waits to be sent has no place in its history. */
   #oldestOf(channel: CachedChannel): Message | undefined {
-    return this.#held.confirmedOf(channel)[0] ?? channel.main.messages[0];
+    return this.#held.confirmedOf(channel.main)[0] ?? channel.main.messages[0];
   }
 
   /** Until the newest page comes, messages may be missing, and pieces of replies. */
   #markBreak(channel: CachedChannel): void {
     channel.loaded = false;
-    const held = this.#held.confirmedOf(channel);
-    channel.doubtFrom ??= held.find(({ status }) => status === 'streaming') ?? held.at(-1);
+    channel.breaks++;
+    for (const timeline of [channel.main, channel.window]) {
+      if (!timeline) continue;
+      const held = this.#held.confirmedOf(timeline);
+      const growing = held.find(({ status }) => status === 'streaming');
+      // Where nothing is held, all that comes follows a hole.
+      const first = growing ?? held.at(-1) ?? Message.of({});
+      const { doubtFrom = first } = timeline;
+      timeline.doubtFrom = compareMessages(first, doubtFrom) < 0 ? first : doubtFrom;
+    }
   }
 
   // The messages around one far back
@@ -233,17 +256,14 @@ export class MessageHistory {
   async fetchContextWindow(target: ContextTarget): Promise<ContextWindow> {
     const { channelId } = target;
     const channel = this.#held.cache.touch(channelId);
-    const connection = this.#connection;
-    const { answer, since } = await channel.pages.wait(this.#calls.fetchMessageContext(target));
+    const { answer, since } = await this.#read(channelId, channel, () =>
+      this.#calls.fetchMessageContext(target),
+    );
     if (this.#held.cache.get(channelId) !== channel)
       throw new Error('the chat was emptied meanwhile');
     const messages = answer.messages.map((message) => since.grown(message));
     this.#sinceOf.set(messages, since);
-    return {
-      messages,
-      // What was missed while the link was broken lies between these messages and those held.
-      hasMoreAfter: answer.hasMoreAfter || connection !== this.#connection,
-    };
+    return { messages, hasMoreAfter: answer.hasMoreAfter };
   }
 
   /** From now on the chat shows these messages, until they are paged up to the newest ones. */
@@ -270,13 +290,7 @@ export class MessageHistory {
     if (!window || !oldest || channel.loadingOlder) return undefined;
     channel.loadingOlder = true;
     try {
-      const page = await channel.pages.wait(
-        this.#calls.fetchMessagesBefore({
-          channelId,
-          before: oldest,
-          projectScope: this.#held.scopeOf(channelId),
-        }),
-      );
+      const page = await this.#pageBefore(channelId, channel, oldest);
       if (this.#held.cache.get(channelId)?.window !== window) return undefined;
       return this.#growWindow(channelId, window, page);
     } finally {
@@ -288,26 +302,29 @@ export class MessageHistory {
   async loadNewerWindow(channelId: string): Promise<number | undefined> {
     const channel = this.#held.cache.get(channelId);
     const window = channel?.window;
-    const newest = window?.messages.at(-1);
-    if (!window || !newest || channel.loadingNewer) return undefined;
+    if (!window || channel.loadingNewer) return undefined;
     channel.loadingNewer = true;
-    let after: Message = newest;
+    let passed: Message | undefined;
     try {
       for (;;) {
-        const connection = this.#connection;
-        const page: PageAnswer = await channel.pages.wait(
-          this.#calls.fetchMessagesAfter(channelId, after),
-        );
+        // The newest page shows where the window has holes.
+        if (!channel.loaded) await (channel.newestLoad ?? this.refetchHistory(channelId));
+        const after = passed ?? window.messages.at(-1);
+        if (this.#held.cache.get(channelId)?.window !== window || !after) return undefined;
+        const { breaks } = channel;
+        const page = await channel.pages.wait(this.#calls.fetchMessagesAfter(channelId, after));
         if (this.#held.cache.get(channelId)?.window !== window) return undefined;
+        passed = undefined;
+        if (breaks !== channel.breaks) continue;
         const added = this.#growWindow(channelId, window, page);
-        if (page.answer.length < pageSize && connection === this.#connection) {
+        if (page.answer.length < pageSize) {
           this.prependHistory(channelId, window.messages, page.since);
           this.exitWindow(channelId);
           return added;
         }
         if (added > 0) return added;
-        // All of it was of other sessions, or more may have come while the link was broken.
-        after = page.answer.toSorted(compareMessages).at(-1) ?? after;
+        // All of it was of other sessions.
+        passed = page.answer.toSorted(compareMessages).at(-1);
       }
     } finally {
       channel.loadingNewer = false;

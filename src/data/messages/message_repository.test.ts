@@ -344,6 +344,83 @@ test('messages around one far back know what came while they were on their way',
   expect(repository.messagesOf('c')[0]?.status).toBe('recalled');
 });
 
+test('a reply that grew while the link was broken ends the messages around one far back', async () => {
+  const { repository, server, load, patch } = setUp();
+  const shown = () => ids(repository.viewMessagesOf('c'));
+  repository.openChannel('c');
+  await load(messages(151, 200));
+  const reply = message('r', 101, { text: 'a', status: 'streaming' });
+  repository.history.enterWindow('c', [message('m100', 100), reply, message('m102', 102)]);
+  repository.history.invalidateHistory();
+  patch({ seq: 9, text: 'z', done: true });
+  const newer = repository.history.loadNewerWindow('c');
+  expect(shown()).toBe('m100 r m102');
+  await server.next().answer(messages(151, 200));
+  expect(shown()).toBe('m100');
+  const asked = server.next();
+  expect(asked.args).toMatchObject(['c', { id: 'm100' }]);
+  await asked.answer([{ ...reply, text: 'a to z', status: 'done' }, ...messages(102, 200)]);
+  await newer;
+  expect(repository.viewMessagesOf('c')[1]).toMatchObject({ id: 'r', text: 'a to z' });
+});
+
+test('what the member reads ends before a reply that grew while the link was broken', async () => {
+  const { repository, server, load, patch } = setUp();
+  repository.openChannel('c');
+  await load([...messages(1, 3), message('r', 4, { text: 'a', status: 'streaming' })]);
+  repository.history.noteReadingBack('c', true);
+  repository.history.invalidateHistory();
+  patch({ seq: 9, text: 'z', done: true });
+  await load(messages(51, 100));
+  expect(ids(repository.viewMessagesOf('c'))).toBe('m1 m2 m3');
+  expect(server.asked).toEqual([]);
+});
+
+test('messages around one far back that were on their way during a reconnect are asked for again', async () => {
+  const { repository, server, load } = setUp();
+  await load(messages(51, 100));
+  const target = { channelId: 'c', messageId: 'm10', userId: 'u' };
+  const around = repository.history.fetchContextWindow(target);
+  repository.history.invalidateHistory();
+  await server.next().answer({ messages: messages(9, 10), hasMoreAfter: false });
+  await server.next().answer({ messages: messages(9, 11), hasMoreAfter: true });
+  expect(await around).toEqual({ messages: messages(9, 11), hasMoreAfter: true });
+});
+
+test('messages around one far back go with their session', async () => {
+  const { repository, server, sessions, load } = setUp();
+  sessions.scope = 'p';
+  await load([message('p1', 1, { projectKey: 'p' })]);
+  sessions.scope = 'none';
+  const loading = repository.history.refetchHistory('c').catch(() => false);
+  await server.next().fail();
+  await loading;
+  repository.history.enterWindow('c', messages(1, 3));
+  sessions.scope = 'p';
+  await load([message('p1', 1, { projectKey: 'p' })]);
+  expect(ids(repository.viewMessagesOf('c'))).toBe('p1');
+});
+
+test('a chat that was empty when its session changed hides no message that came meanwhile', async () => {
+  const { sessions, repository, server, shown, load, receive, write } = setUp();
+  const inProject = (n: number) => message(`p${n}`, n, { projectKey: 'p' });
+  sessions.scope = 'p';
+  await load([]);
+  write('a', 1);
+  sessions.scope = 'none';
+  void repository.history.refetchHistory('c');
+  receive(inProject(1), 'a');
+  receive(inProject(2));
+  sessions.scope = 'p';
+  const loading = repository.history.refetchHistory('c');
+  receive(inProject(3));
+  await server.next().fail();
+  await server.next().answer([inProject(3), inProject(4)]);
+  await loading;
+  // Paging back from there brings the second one.
+  expect(shown()).toBe('p3 p4');
+});
+
 test('30 closed chats stay, and those with something unfinished besides', async () => {
   const { repository, receive } = setUp();
   const held = (channelId: string) => repository.messagesOf(channelId).length > 0;

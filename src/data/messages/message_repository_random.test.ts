@@ -91,7 +91,7 @@ class Run {
       expect(shown).toEqual(all.slice(start, start + shown.length));
       const newer = client.history.loadNewerWindow(chat.id);
       await this.#calm();
-      await newer;
+      expect(await newer).toBeDefined();
     }
     let added: number | undefined;
     do {

@@ -67,6 +67,7 @@ test.each([
     'Hello big world',
   ],
   ['the page ends before the first new piece', 'Hellold', 'Hello wor', ['ld'], 'Hello world'],
+  ['what is held went wrong', 'Hello wor wor', 'Hello world', [], 'Hello world'],
   ['nothing was held', undefined, 'Hello', ['lo', ' world'], 'Hello world'],
 ])('a reply that is being written loses no text: %s', (_, held, page, pieces, expected) => {
   const since = new LiveSince();

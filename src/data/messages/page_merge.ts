@@ -1,6 +1,6 @@
 import type { Message } from '../../protocol/message';
 import type { LiveSince } from './pages_on_the_way';
-import { compareMessages } from './timeline';
+import { compareMessages, withoutHoles } from './timeline';
 
 /** Messages in a full page of history; a shorter one ends where the history does. */
 export const pageSize = 50;
@@ -46,14 +46,6 @@ export function mergeNewestPage(newest: NewestPage): MergedPage {
   return { messages: merged, past: newest.sameScope ? withoutHoles(older, newest.doubtFrom) : [] };
 }
 
-function withoutHoles(older: readonly Message[], doubtFrom: Message | undefined) {
-  return older.filter(
-    (message) =>
-      message.status !== 'streaming' &&
-      (doubtFrom === undefined || compareMessages(message, doubtFrom) <= 0),
-  );
-}
-
 /**
  * Whether no message is missing between those held and the page. If any is, paging back from the
  * oldest message held would never bring it: what is older than the page must go and be paged in anew.
@@ -64,11 +56,10 @@ function joinsOn({ held, sameScope, doubtFrom }: NewestPage, start: Message): bo
 }
 
 function newerCopy(held: Message, page: Message, since: LiveSince): Message {
-  const pieces = since.pieces.get(page.id);
-  if (page.status !== 'streaming' || (held.status !== 'streaming' && !pieces)) return page;
+  const isOver = held.status !== 'streaming' && !since.pieces.has(page.id);
+  if (page.status !== 'streaming' || isOver) return page;
   if (held.text.startsWith(page.text)) return held;
   if (page.text.startsWith(held.text)) return page;
   // After a reconnect the held text lacks what was missed.
-  if (pieces?.length) return since.grown(page);
-  return held.text.length >= page.text.length ? held : page;
+  return since.grown(page);
 }

@@ -15,10 +15,19 @@ export function compareMessages(a: Message, b: Message): number {
   return a.id < b.id ? -1 : 1;
 }
 
+/** Those before the first that may be missing, or lack something: a reply that still grew may have grown on. */
+export function withoutHoles(messages: readonly Message[], doubtFrom: Message | undefined) {
+  if (!doubtFrom) return messages;
+  const last = doubtFrom.status === 'streaming' ? -1 : 0;
+  return messages.filter((message) => Math.sign(compareMessages(message, doubtFrom)) <= last);
+}
+
 /** Messages in their order, each id once. One without an id is none. */
 export class Timeline {
   #messages: readonly Message[] = [];
   #byId = new Map<string, Message>();
+  /** From this message on there may be holes until the newest page comes. */
+  doubtFrom?: Message;
 
   constructor(messages: Iterable<Message> = []) {
     this.replaceAll(messages);

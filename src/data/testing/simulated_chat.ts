@@ -164,6 +164,8 @@ export class SimulatedChat {
     if (!client.history.isHistoryLoaded(channelId)) return;
     const target = { channelId, messageId, userId: 'me' };
     const { messages, hasMoreAfter } = await client.history.fetchContextWindow(target);
+    // Another session is on show by now.
+    if (!this.inScope(this.scope).some(({ id }) => id === messageId)) return;
     if (hasMoreAfter) {
       client.history.enterWindow(channelId, messages);
     } else {
