@@ -57,7 +57,8 @@ export function watchDrag(
   }
   return () => {
     following?.end();
-    watching.abort();
+    // A reason spares the browser an error with its stack; there may be hundreds of rows.
+    watching.abort('ended');
   };
 }
 
