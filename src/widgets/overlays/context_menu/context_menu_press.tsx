@@ -86,6 +86,7 @@ function watchPresses(item: HTMLElement, onOpen: () => void): () => void {
   item.addEventListener('contextmenu', onContextMenu, { signal });
   return () => {
     release();
-    ending.abort();
+    // A reason spares the browser an error with its stack, for each message of a list.
+    ending.abort('ended');
   };
 }
