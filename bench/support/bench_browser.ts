@@ -3,7 +3,7 @@ import { type CDPSession, chromium, type Page } from 'playwright';
 import { build, type Rolldown } from 'vite';
 
 /** A phone's processor is about a quarter of a developer's machine. */
-const slowdown = 4;
+export const slowdown = 4;
 
 export function launchBrowser() {
   return chromium.launch({ executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium' });

@@ -5,8 +5,9 @@ export interface TraceEvent {
   readonly ph: string;
   readonly pid: number;
   readonly tid: number;
-  /** Microseconds: when it began, and how long the thread worked. */
+  /** Microseconds: when it began, how long it took, and how long the thread worked. */
   readonly ts: number;
+  readonly dur?: number;
   readonly tdur?: number;
 }
 
