@@ -12,7 +12,8 @@ import { systemSetting } from './system_setting';
 
 const ReduceContext = createContext<boolean | undefined>(undefined);
 const MuteContext = createContext<ValueListenable<boolean>>(new ValueNotifier(false));
-const reducedMotion = systemSetting('(prefers-reduced-motion: reduce)');
+/** What the system says; views have `useMotionReduce`. */
+export const reducedMotion = systemSetting('(prefers-reduced-motion: reduce)');
 
 /** Sets reduced motion for what is below it; elsewhere the system's setting holds. */
 export function MotionReduceScope({ reduce, children }: { reduce: boolean; children: ReactNode }) {

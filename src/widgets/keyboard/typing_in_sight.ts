@@ -1,7 +1,5 @@
-import { useEffect } from 'react';
 import type { Unsubscribe, ValueListenable } from '../../core/notifier';
-import { useOwned } from '../../core/use_owned';
-import { useMotionReduce } from '../../motion/motion_scope';
+import { reducedMotion } from '../../motion/motion_scope';
 import { ScrollFollow, scrollerOf } from '../../motion/scroll_follow';
 import type { WindowMetrics } from '../../platform/window_metrics';
 import { cursorLineOf, type Field } from './cursor_line';
@@ -14,7 +12,7 @@ interface Span {
   readonly bottom: number;
 }
 
-/** What stays free around the cursor's line, and around a field that can be seen as a whole; see `useTypingInSight`. */
+/** What stays free around the cursor's line, and around a field that can be seen as a whole; see `TypingInSight`. */
 const aroundLine = 20;
 const aroundField = 8;
 
@@ -24,16 +22,7 @@ const aroundField = 8;
  * gets the room to be scrolled above it in `--keyboard-room`, and returns to where it was when the keyboard goes. Where
  * something else belongs in sight with the text, the field has a larger `scroll-margin`.
  */
-export function useTypingInSight(metrics: Metrics): void {
-  const reduced = useMotionReduce();
-  const typing = useOwned(() => new TypingInSight(metrics));
-  useEffect(() => {
-    typing.reduced = reduced;
-  }, [typing, reduced]);
-}
-
-class TypingInSight {
-  reduced = false;
+export class TypingInSight {
   readonly #metrics: Metrics;
   readonly #stop: Unsubscribe;
   readonly #ending = new AbortController();
@@ -52,6 +41,9 @@ class TypingInSight {
     document.addEventListener('focusin', ({ target }) => this.#enter(target), { signal });
     // It also tells of all that is typed.
     document.addEventListener('selectionchange', () => this.#showSoon(), { signal });
+    // The member may have begun before this was loaded.
+    this.#enter(document.activeElement);
+    this.#showSoon();
   }
 
   dispose(): void {
@@ -94,7 +86,7 @@ class TypingInSight {
     }
     const line = lineWithin(field);
     if (!this.#page) return;
-    this.#page.follow.reduced = this.reduced;
+    this.#page.follow.reduced = reducedMotion.read();
     const { height, keyboard } = this.#metrics.value;
     this.#page.show(field, line, height - keyboard);
   }

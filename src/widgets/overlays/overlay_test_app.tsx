@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { onTestFinished } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { ValueNotifier } from '../../core/notifier';
@@ -10,6 +11,7 @@ import { PageStack } from '../../motion/pages/page_stack';
 import { PageStackView } from '../../motion/pages/page_stack_view';
 import { noInsets, type WindowMetrics } from '../../platform/window_metrics';
 import '../theme.css';
+import { TypingInSight } from '../keyboard/typing_in_sight';
 import { KelvoOverlays } from './kelvo_overlays';
 import { KelvoToast } from './kelvo_toast';
 import { KelvoToastHost } from './toast_host';
@@ -30,6 +32,8 @@ export async function showOverlayApp(
   const browser = new FakeHistory();
   const stack = new PageStack(new BackHistory(browser));
   const toast = new KelvoToast();
+  const typing = new TypingInSight(metrics);
+  onTestFinished(() => typing.dispose());
   document.body.style.margin = '0';
   const screen = await render(
     <div style={{ position: 'relative', height: 844 }}>

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { useValue } from '../../core/use_value';
-import { useTypingInSight } from '../keyboard/typing_in_sight';
 import { type OverlayHost, OverlayHostContext } from './overlay_context';
 import styles from './toast.module.css';
 import { ToastPillView } from './toast_pill';
@@ -12,7 +11,6 @@ export function KelvoToastHost({
   children,
 }: OverlayHost & { children: ReactNode }) {
   const pill = useValue(toast.pill);
-  useTypingInSight(metrics);
   return (
     <OverlayHostContext value={{ toast, metrics }}>
       {children}
