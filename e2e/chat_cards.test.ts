@@ -34,8 +34,8 @@ test('an agent joins the group that it was invited to, once its owner agrees on 
   const page = await app.open();
   await page.locator('[data-row="ch_usr_demo_agent_xiaoman"]').tap();
   const group = app.server.world.channels.get('ch_design');
-  expect(group?.members.has('agent_aqi')).toBe(false);
+  expect(group?.members.has('agent_xiaoman')).toBe(false);
   await page.getByRole('button', { name: '同意' }).last().tap();
   await page.getByText('已同意').waitFor();
-  expect(group?.members.has('agent_aqi')).toBe(true);
+  expect(group?.members.has('agent_xiaoman')).toBe(true);
 });

@@ -24,6 +24,8 @@ async function slideTo(page: Page, letter: string): Promise<void> {
   const [from, to] = [await middle('B'), await middle(letter)];
   await send('touchStart', [from]);
   for (const part of [0.3, 0.7, 1]) {
+    // Faster than a finger can, the browser would take the next tap for the end of a fling.
+    await page.evaluate(() => new Promise(requestAnimationFrame));
     await send('touchMove', [{ x: from.x, y: from.y + part * (to.y - from.y) }]);
   }
   await send('touchEnd', []);

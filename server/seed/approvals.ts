@@ -21,12 +21,12 @@ export function seedApprovals(world: World): void {
     {
       kind: 'group_invite',
       applicantId: 'usr_shen',
-      targetId: 'agent_aqi',
+      targetId: 'agent_xiaoman',
       channelId: 'ch_design',
     },
     0.5,
   );
-  const agent = world.user('agent_aqi');
+  const agent = world.user('agent_xiaoman');
   const chat = world.channels.get('ch_usr_demo_agent_xiaoman');
   const applicant = world.user('usr_shen');
   const cardPayload = {
@@ -40,11 +40,10 @@ export function seedApprovals(world: World): void {
     state: 'pending',
     version: 1,
   };
-  const speaker = world.user('agent_xiaoman');
   const at = Date.now() - 25 * 60_000;
   chat?.append(
     world.ids.next('msg'),
-    speaker,
+    agent,
     { msgType: 'approvalCard', text: '[申请]', cardPayload },
     at,
   );
