@@ -61,7 +61,7 @@ test('a voice message is held, sent and heard, until music takes over, and that 
   await page.getByText('按住 说话').waitFor();
 
   await touch('touchStart');
-  await page.getByText('0:01').waitFor();
+  await page.getByText('0:01', { exact: true }).waitFor();
   await touch('touchEnd');
   await expect.poll(() => chat.messages.at(-1)?.media?.mime).toBe('audio/mp4');
   expect(chat.messages.length).toBe(count + 1);
