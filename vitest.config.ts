@@ -46,7 +46,7 @@ export default defineConfig({
         test: {
           name: 'journeys',
           sequence: { groupOrder: 2 },
-          maxWorkers: 3,
+          maxWorkers: '75%',
           retry,
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
