@@ -192,7 +192,8 @@ class Run {
     const { client, id } = this.chat;
     const failed = client.messagesOf(id).filter((one) => client.sendStateOf(one.id) === 'failed');
     const one = client.unsentOf(this.#pick(failed)?.id ?? '');
-    if (!one) return;
+    // Sent again while the session changes, it belongs to the other one and yet stays on show where it was written.
+    if (!one || one.scope !== this.chat.scope) return;
     client.own.markSending(one.echo.id);
     this.#transmit(one.clientMsgId, one.echo.text);
   }

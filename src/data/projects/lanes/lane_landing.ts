@@ -12,7 +12,9 @@ import {
   type ProjectLaneRows,
   type ProjectLaneState,
   type ProjectMissionLane,
+  taskLanes,
   withoutTasks,
+  withTaskLanes,
 } from './lane_state';
 
 /** The tasks that are known to have changed; undefined when anything may have. */
@@ -60,7 +62,7 @@ export function landed(
     const isKept = !head.lanes && isOpen(head.missionId);
     return landedMission(old, head, { changed: isKept ? told : changed, seq });
   });
-  return {
+  return withEachOnce({
     ...state,
     generation: state.generation + 1,
     loaded: true,
@@ -78,7 +80,17 @@ export function landed(
     missionLanes,
     missionCursor: reply.missionCursor,
     missionIds: new Set(missionLanes.map(({ head }) => head.missionId)),
-  };
+  });
+}
+
+/** A task that moved while one page of the load was read after the other stands only where the last one has it. */
+function withEachOnce(state: ProjectLaneState): ProjectLaneState {
+  const lanes = taskLanes(state);
+  const lastOf = new Map(lanes.flatMap(({ id, rows }) => rows.map((row) => [row.taskId, id])));
+  return withTaskLanes(state, (lane) => {
+    const moved = lane.rows.filter(({ taskId }) => lastOf.get(taskId) !== lane.id);
+    return withoutTasks(lane, toldIn([{ rows: moved }]));
+  });
 }
 
 export function needsMeLane({

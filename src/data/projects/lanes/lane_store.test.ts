@@ -159,6 +159,23 @@ test('further pages stay when some tasks changed, and are read again with a forg
   expect(rows()).toEqual(['a', 'd']);
 });
 
+test('a task that gets another assignee between two pages of a load stands once', async () => {
+  const page = (assigneeId: string, rows: object[], nextGroupCursor?: string) => {
+    const groups = [{ assigneeId, open: { key: 'open', rows } }];
+    return ProjectLaneScreen.fromJson({ groups, nextGroupCursor });
+  };
+  client.getTaskLanes
+    .mockResolvedValueOnce(page('a', [task('t')], 'n'))
+    .mockResolvedValueOnce(page('b', []))
+    .mockResolvedValueOnce(page('a', [task('t')], 'n'))
+    .mockResolvedValueOnce(page('b', [task('t')]));
+  lanes.show({ view: 'group' });
+  await settled();
+  await lanes.pages.moreGroups();
+  await lanes.refresh();
+  expect(lanes.shown?.groups.map(({ open }) => open.rows.length)).toEqual([0, 1]);
+});
+
 test('cancelled tasks stay unfolded when the board is loaded again, and go on to change', async () => {
   lanes.show(byMission);
   await settled();
