@@ -27,7 +27,8 @@ const focused = (page: Page) =>
 
 test('a touch ends the intro, and Enter leads through the form into the app, also after a reload', async () => {
   const page = await app.open({ account: false });
-  await page.getByRole('img', { name: '启屿' }).waitFor();
+  // The page's own: the mark that stands before it looks the same.
+  await page.getByRole('main').getByRole('img', { name: '启屿' }).waitFor();
   await page.touchscreen.tap(200, 700);
   expect(await page.locator('form').locator('xpath=.//*[@inert]').count()).toBe(0);
   await field(page, '账号').tap();
