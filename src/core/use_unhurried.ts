@@ -1,6 +1,7 @@
 import { useDeferredValue, useEffect, useState } from 'react';
 
-const longestWait = 400;
+/** Longer than a slow phone takes for a large page: what is begun anew costs it twice. */
+const longestWait = 1000;
 
 /**
  * The value, once the view for it is made: in small steps, between which the app goes on answering. `initial` is there

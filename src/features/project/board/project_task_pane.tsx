@@ -1,7 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
-import { useUnhurried } from '../../../core/use_unhurried';
 import { useValue } from '../../../core/use_value';
 import { isEmpty } from '../../../data/projects/lanes/lane_state';
 import { usePageStack } from '../../../motion/pages/page_context';
@@ -49,7 +48,7 @@ function Tasks({
   const { lanes, slot } = controller;
   const choice = useChoice(controller, counts);
   const look = useValue(choice.look);
-  const state = useUnhurried(useValue(choice.content));
+  const state = useValue(choice.content);
   const failed = useValue(choice.failed);
   const names = useTaskNames(controller, choice);
   const needsMe = useNeedsMe(controller, choice.content);
