@@ -4,7 +4,6 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import { NearRow } from '../../../motion/list/near_rows';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import type { MemoryEntryView } from '../../../protocol/memory';
 import type { KelvoLineIconKind } from '../../../widgets/icons/line_icon';
@@ -14,7 +13,6 @@ import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
 import { ProjectSwipeRow } from '../../../widgets/rows/project_swipe_row';
 import { type AgentMemoryController, labelOf } from './agent_memory_controller';
 import type { MemoryPages } from './memory_pages';
-import styles from './memory_row.module.css';
 import { MemoryText } from './memory_text';
 
 /** What all rows share. */
@@ -55,19 +53,17 @@ export function MemoryRow({
     if (failure) reports.failed(failure);
   };
   const row = (
-    <NearRow className={styles.place}>
-      <ProjectSwipeRow
-        id={id}
-        label="删除"
-        spoken="删除这条记忆…"
-        busySpoken="正在删除"
-        openRow={openRow}
-        busyRows={controller.deleting}
-        onAction={() => void forget()}
-      >
-        <Memory entry={entry} controller={controller} />
-      </ProjectSwipeRow>
-    </NearRow>
+    <ProjectSwipeRow
+      id={id}
+      label="删除"
+      spoken="删除这条记忆…"
+      busySpoken="正在删除"
+      openRow={openRow}
+      busyRows={controller.deleting}
+      onAction={() => void forget()}
+    >
+      <Memory entry={entry} controller={controller} />
+    </ProjectSwipeRow>
   );
   return (
     <RowCollapse leaving={isDeleted && leavesAlone} onGone={() => pages.remove(id)}>

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { ValueNotifier } from '../../../core/notifier';
 import { useToday } from '../../../core/use_today';
 import { useRead, useValue } from '../../../core/use_value';
-import { NearRows } from '../../../motion/list/near_rows';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { StaleDim } from '../../../motion/stale_dim';
 import type { MemoryEntryView } from '../../../protocol/memory';
@@ -34,9 +33,7 @@ export function MemoryTab({ controller }: { controller: AgentMemoryController })
           pages={shown.pages}
           empty={shown.about ? nothingAbout : nothingYet}
         >
-          <NearRows>
-            <Days controller={controller} shown={shown} />
-          </NearRows>
+          <Days controller={controller} shown={shown} />
         </MemoryPane>
       </StaleDim>
     </>
