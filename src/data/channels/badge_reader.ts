@@ -15,6 +15,8 @@ interface BadgeReaderSetup {
 const delay = 300;
 /** A badge that the rows overtook while it was read is read again so often. */
 const retryLimit = 2;
+/** What the rows learn so soon after a reading may be counted in it already. */
+const doubtTime = 2000;
 
 /** Reads the server's unread badge, once for all who ask within a moment. */
 export class BadgeReader {
@@ -24,8 +26,9 @@ export class BadgeReader {
   #reading?: number;
   /** Somebody asked while it ran. */
   #again = false;
-  /** The badge here moved while it ran. */
+  /** The badge here moved since the last one began. */
   #shifted = false;
+  #doubt?: ReturnType<typeof setTimeout>;
 
   constructor(setup: BadgeReaderSetup) {
     this.#setup = setup;
@@ -38,7 +41,7 @@ export class BadgeReader {
     }, delay);
   }
 
-  /** What the server is answering right now leaves a change out. */
+  /** What the server is answering right now may leave a change out. */
   noteShifted(): void {
     this.#shifted = true;
   }
@@ -78,10 +81,15 @@ export class BadgeReader {
       }
     } while (this.#again);
     this.#reading = undefined;
+    clearTimeout(this.#doubt);
+    this.#doubt = setTimeout(() => {
+      if (this.#shifted) void this.refresh();
+    }, doubtTime);
   }
 
   clear(): void {
     clearTimeout(this.#timer);
+    clearTimeout(this.#doubt);
     this.#timer = undefined;
   }
 }

@@ -190,8 +190,9 @@ describe('a patch', () => {
       repository.applyChannelPatch(ClientChannelPatchEnvelope.fromJson(values));
     patch({ channelId: 'c', unreadDirty: true });
     patch({ channelId: 'far', name: 'Far' });
+    patch({ channelId: 'far', unreadDirty: true });
     patch({ channelId: 'far', lastMessage: { id: 'm' } });
-    expect(told).toEqual(['want c', 'row c', 'want far at the head']);
+    expect(told).toEqual(['want c', 'badge stale', 'row c', 'badge stale', 'want far at the head']);
   });
 });
 
@@ -224,6 +225,16 @@ describe('an upsert', () => {
       arrive({ unreadCount: 3, ...values });
       expect(shown()?.unreadCount).toBe(unreadCount);
     }
+  });
+
+  test('that left before the row was read makes it be read again', () => {
+    const messages = [4, 5].map((ts) => Message.of({ id: `m${ts}`, ts }));
+    list({ lastMessage: messages[1] });
+    told = [];
+    upsert({ lastMessage: messages[1] });
+    expect(told).toEqual(['row c']);
+    upsert({ lastMessage: messages[0] });
+    expect(told).toEqual(['row c', 'row c', 'want c']);
   });
 
   test.each([
@@ -264,13 +275,13 @@ describe('who leaves', () => {
     expect(shown()?.memberCount).toBe(memberCount);
   });
 
-  test('a hidden chat goes and is announced; one that is not listed is ignored', () => {
+  test('a hidden chat goes and is announced; one that is not listed only counts no more', () => {
     list({});
     told = [];
     for (const channelId of ['far', 'c']) {
       repository.applyChannelHidden(ClientChannelHiddenEnvelope.fromJson({ channelId }));
     }
-    expect(told).toEqual(['removed c', 'row c', 'hidden c']);
+    expect(told).toEqual(['badge stale', 'badge stale', 'removed c', 'row c', 'hidden c']);
   });
 });
 
@@ -291,11 +302,23 @@ describe('pages and batches', () => {
     expect(shown()).toMatchObject({ memberCount: 3, peerId: 'ann', unreadCount: 5 });
     // The server's badge counts chats that are not loaded, too.
     expect(repository.totalUnread).toBe(5);
-    expect(told).toEqual(['rows c,new']);
+    expect(told).toEqual(['badge stale', 'rows c,new']);
 
     repository.setWindowEnds({ atTop: false });
     expect(repository.addRows([row({ id: 'top' })], { head: true })).toBe(0);
     expect(repository.channelOf('top')).toBeUndefined();
+  });
+
+  test('a row keeps its newest message over those that came while it was read', async () => {
+    const message = (orderSeq: number) =>
+      Message.of({ id: `m${orderSeq}`, orderSeq, ts: orderSeq, senderId: 'ann' });
+    list({ lastMessage: message(1) });
+    const asked = repository.late.ask(Promise.resolve(row({ lastMessage: message(3) })));
+    repository.markChannelRead('c');
+    msgNew(message(2));
+    const { answer, since } = await asked;
+    repository.addRows([answer], { since });
+    expect(shown()?.lastMessage?.id).toBe('m3');
   });
 
   test('open decisions leave out those whose dismissal the server has not heard of', () => {

@@ -13,8 +13,10 @@ import type {
 import type { UserUpdatedUser } from '../../protocol/user_card';
 import { ChannelRows, type ListedChannel } from './channel_rows';
 import {
+  isCountedPast,
   keepCounts,
   keepProject,
+  markUnsure,
   seenIn,
   withLastMessage,
   withMessage,
@@ -169,8 +171,9 @@ export class ChannelRepository {
       if (!row.id || !next) continue;
       ids.add(row.id);
       this.#rows.put(next);
-      if (old) this.#badge.shift(old, next);
-      else added += 1;
+      if (!old) added += 1;
+      // The last reading of the badge may have known it already.
+      else if (this.#badge.shift(old, next)) this.#windowHooks?.badgeStale();
     }
     this.#notifyRows(ids);
     return added;
@@ -184,17 +187,25 @@ export class ChannelRepository {
   removeChannelLocal(channelId: string): void {
     this.late.note(channelId, () => undefined);
     this.#windowHooks?.forgetRow(channelId);
+    this.#remove(channelId);
+  }
+
+  /** The server agreed to hide the chat; a message or a newer list that has brought it back wins. */
+  applyHidden(channelId: string, since: ChangesSince<ListedChannel>): void {
     const row = this.#rows.get(channelId);
-    if (!row) return;
-    this.#rows.delete(channelId);
-    this.#badge.shift(row, undefined);
-    this.onRowRemoved?.(channelId);
-    this.#notify(channelId);
+    if (row && row.turn < since.turn && !since.has(channelId)) this.#remove(channelId);
   }
 
   /** Reads a listed row anew. */
   refreshBoundRow(channelId: string): void {
     if (this.#rows.has(channelId)) this.#windowHooks?.refreshRows([channelId]);
+  }
+
+  /** The server has answered what the member set: the row and the badge are read as they are now. */
+  refreshSaved(channelId: string): void {
+    if (this.#rows.has(channelId)) this.refreshBoundRow(channelId);
+    else this.late.note(channelId, markUnsure);
+    this.#windowHooks?.badgeStale();
   }
 
   refreshRowsOfProject(projectId: string): void {
@@ -212,11 +223,12 @@ export class ChannelRepository {
     if (mentionsMe) this.#mentioned.add(channelId);
     this.#update(channelId, (row) => withMessage(row, { message, mine }));
     if (this.#rows.has(channelId)) {
+      this.#windowHooks?.badgeShifted();
       // A list that knew the message could not tell of the mention.
       if (mentionsMe) this.#notify(channelId);
       return;
     }
-    if (!mine) this.#windowHooks?.badgeStale();
+    this.#windowHooks?.badgeStale();
     this.#windowHooks?.wantRow(channelId, true);
     if (mentionsMe) this.#notify(channelId);
   }
@@ -229,7 +241,8 @@ export class ChannelRepository {
       this.#windowHooks?.wantRow(channelId, !listed);
     }
     if (patch.unreadDirty) {
-      this.late.note(channelId, (row) => row && { ...row, isCountUnsure: true });
+      this.#windowHooks?.badgeStale();
+      this.late.note(channelId, markUnsure);
     }
     this.#update(channelId, (row) => withPatch(row, patch));
   }
@@ -243,8 +256,11 @@ export class ChannelRepository {
     const old = this.#rows.get(channel.id);
     if (old) {
       this.#change(channel.id, upserted);
-      // The event may have left before the server heard of the last reading.
-      const isUnsure = this.#readMarks.has(channel.id) && channel.unreadCount > old.unreadCount;
+      this.#windowHooks?.badgeShifted();
+      // The event may have left before the server heard of the last reading, or before the row was read.
+      const isUnsure =
+        (this.#readMarks.has(channel.id) && channel.unreadCount > old.unreadCount) ||
+        isCountedPast(old, channel.lastMessage);
       if (isUnsure) this.#windowHooks?.wantRow(channel.id, false);
       return;
     }
@@ -325,9 +341,7 @@ export class ChannelRepository {
     const row = this.#rows.get(channelId);
     if (!row) this.#windowHooks?.badgeStale();
     else if (row.unreadCount > 0) this.#windowHooks?.wantRow(channelId, false);
-    this.late.note(channelId, (late) =>
-      late?.unreadCount ? { ...late, isCountUnsure: true } : late,
-    );
+    this.late.note(channelId, (late) => (late?.unreadCount ? markUnsure(late) : late));
     this.#updatePreview(channelId, messageId, (message) =>
       message.status === 'recalled' ? message : { ...message, status: 'recalled', recalledAt },
     );
@@ -355,7 +369,7 @@ export class ChannelRepository {
   }
 
   setMutedLocal(channelId: string, muted: boolean): void {
-    this.#update(channelId, (row) => ({ ...row, muted }));
+    this.#change(channelId, (row) => ({ ...row, muted }));
   }
 
   setPinnedLocal(
@@ -363,7 +377,7 @@ export class ChannelRepository {
     pinned: boolean,
     pinnedAt = pinned ? nowMs() : undefined,
   ): void {
-    this.#update(channelId, (row) => withPin(row, pinned, pinnedAt));
+    this.#change(channelId, (row) => withPin(row, pinned, pinnedAt));
   }
 
   /** What the member has written in the composer and not sent; an empty text when nothing. */
@@ -443,6 +457,17 @@ export class ChannelRepository {
     this.#notify(channelId);
   }
 
+  #remove(channelId: string): void {
+    // The last reading of the badge may have left the chat out already.
+    this.#windowHooks?.badgeStale();
+    const row = this.#rows.get(channelId);
+    if (!row) return;
+    this.#rows.delete(channelId);
+    this.#badge.shift(row, undefined);
+    this.onRowRemoved?.(channelId);
+    this.#notify(channelId);
+  }
+
   /** Changes the direct chats with a user, and tells of it once. */
   #updateChatsWith(userId: string, change: (row: ListedChannel) => ListedChannel): void {
     let changed = false;
@@ -474,7 +499,7 @@ export class ChannelRepository {
   ): ListedChannel | undefined {
     if (listed && listed.turn > since.turn) return listed;
     const now = since.rowOf(answered.id, this.#asKnownHere(answered, since.turn));
-    if (now?.isCountUnsure) this.#windowHooks?.wantRow(now.id, false);
+    if (now?.isUnsure) this.#windowHooks?.wantRow(now.id, false);
     return now;
   }
 

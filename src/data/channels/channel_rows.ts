@@ -5,8 +5,8 @@ import { compareForList } from './channel_order';
 export interface ListedChannel extends ChannelSummary {
   /** The newest message that the unread count already takes into account. */
   readonly countedTo?: Message;
-  /** The count may be from before a reading that the server did not know of: it is asked for again. */
-  readonly isCountUnsure?: boolean;
+  /** The answer may be from before something that the server did not know of: the row is asked for again. */
+  readonly isUnsure?: boolean;
   /** The turn of the answer that it came with. */
   readonly turn: number;
 }

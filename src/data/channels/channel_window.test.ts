@@ -336,6 +336,22 @@ describe('single rows', () => {
     expect(repository.channelOf('far')).toBeDefined();
   });
 
+  test.each([
+    ['hidden', () => repository.removeChannelLocal('far')],
+    ['left out by a newer list', () => list.loadFirst()],
+  ])('a late try does not bring back a chat that was %s meanwhile', async (_, go) => {
+    await list.loadFirst();
+    server.fail = KelvoApiError.noReply();
+    const message = Message.of({ id: 'm' });
+    repository.applyMsgNew(ClientMsgNewEnvelope.of({ channelId: 'far', message }));
+    await pass(50);
+    server.fail = undefined;
+    await go();
+    await pass(1000);
+    expect(batches()).toHaveLength(2);
+    expect(repository.channelOf('far')).toBeUndefined();
+  });
+
   test("the guides' chats are listed, however old, but not before the first page", async () => {
     const guide = GuideAgentLite.of({ id: 'guide', dmChannelId: 'far' });
     myAgents.set(MyAgentsPage.of({}), [guide]);
@@ -368,6 +384,29 @@ describe('the badge', () => {
     await pass(0);
     expect(repository.totalUnread).toBe(30);
     expect(answers).toEqual([40]);
+  });
+
+  const known = Message.of({ id: 'm', ts: 1 });
+  test.each([
+    ['a change of the rows', shift],
+    [
+      'a message that its row knew',
+      () => repository.applyMsgNew(ClientMsgNewEnvelope.of({ channelId: 'c0', message: known })),
+    ],
+  ])('is read again after %s that it may have missed or counted', async (_, learn) => {
+    server.row = (index) =>
+      ChannelSummary.of({ id: `c${index}`, unreadCount: 1, lastMessage: known });
+    await list.loadFirst();
+    server.unread = 51;
+    learn();
+    await pass(2000);
+    expect(repository.totalUnread).toBe(51);
+
+    await pass(60_000);
+    server.asked = [];
+    learn();
+    await pass(60_000);
+    expect(server.asked).toEqual([]);
   });
 
   test('is read once for all changes of a moment that only the server can count', async () => {

@@ -221,6 +221,7 @@ export class ChannelWindow {
     const generation = this.#generation;
     const abandoned = this.#abandoned;
     void this.#badge.refresh();
+    this.#batches.forgetHeads();
     try {
       const late = await this.#repository.late.ask(this.#readLoaded(memberId));
       const overtaken = generation !== this.#generation;

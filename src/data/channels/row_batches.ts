@@ -35,6 +35,8 @@ const batchSize = 50;
 export class RowBatches {
   readonly #setup: RowBatchesSetup;
   #wanted = new Map<string, Reason>();
+  /** Wanted at the head since the list was read, and not gone again: a late try brings only these. */
+  readonly #heads = new Set<string>();
   #waiters: (() => void)[] = [];
   #timer?: ReturnType<typeof setTimeout>;
 
@@ -43,6 +45,7 @@ export class RowBatches {
   }
 
   want(channelId: string, head: boolean): void {
+    if (head) this.#heads.add(channelId);
     this.#add([channelId], head ? Reason.head : Reason.outdated);
   }
 
@@ -52,6 +55,12 @@ export class RowBatches {
 
   forget(channelId: string): void {
     this.#wanted.delete(channelId);
+    this.#heads.delete(channelId);
+  }
+
+  /** The list is read anew and brings what belongs to its head. */
+  forgetHeads(): void {
+    this.#heads.clear();
   }
 
   /** Resolves after the batch; one that a sign-out cuts off never does. */
@@ -66,6 +75,7 @@ export class RowBatches {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#wanted.clear();
+    this.#heads.clear();
     this.#waiters = [];
   }
 
@@ -110,7 +120,7 @@ export class RowBatches {
     const listed = channels.filter((row) => repository.channelOf(row.id));
     const unlisted = (reason: Reason) =>
       channels.filter((row) => wanted.get(row.id) === reason && !listed.includes(row));
-    const heads = unlisted(Reason.head);
+    const heads = unlisted(Reason.head).filter((row) => this.#heads.has(row.id));
     const ensured = unlisted(Reason.ensure);
     repository.addRows(heads, { head: true, since });
     repository.addRows([...listed, ...ensured], { since });

@@ -16,9 +16,7 @@ export function withMessage(
     return mine && !isConfirmed(row.lastMessage) ? { ...row, lastMessage: row.countedTo } : row;
   }
   return {
-    ...row,
-    lastMessage: message,
-    lastActiveTs: Math.max(row.lastActiveTs, message.ts),
+    ...withLastMessage(row, message),
     unreadCount: mine ? row.unreadCount : Math.min(row.unreadCount + 1, unreadLimit),
   };
 }
@@ -31,14 +29,18 @@ export function seenIn({ lastMessage, countedTo }: ListedChannel): Message | und
 /** The row was read up to `seen`. If it knows of more, only the server can tell how much of that is unread. */
 export function withReading(row: ListedChannel, seen: Message | undefined): ListedChannel {
   const { countedTo } = row;
-  const knowsMore = countedTo && (!seen || compareMessages(countedTo, seen) > 0);
   return {
     ...row,
     unreadCount: 0,
     markedUnread: false,
     countedTo: seen ?? countedTo,
-    isCountUnsure: knowsMore || row.isCountUnsure,
+    isUnsure: isCountedPast(row, seen) || row.isUnsure,
   };
+}
+
+/** Has the row read once more when the answer that holds it has arrived. */
+export function markUnsure(row: ListedChannel | undefined): ListedChannel | undefined {
+  return row && { ...row, isUnsure: true };
 }
 
 export function withLastMessage(row: ListedChannel, message: Message): ListedChannel {
@@ -46,6 +48,11 @@ export function withLastMessage(row: ListedChannel, message: Message): ListedCha
   const isNewer = isConfirmed(lastMessage) && compareMessages(lastMessage, message) > 0;
   if (isNewer) return row;
   return { ...row, lastMessage: message, lastActiveTs: Math.max(row.lastActiveTs, message.ts) };
+}
+
+/** Whether the count takes messages into account that came after this one. */
+export function isCountedPast({ countedTo }: ListedChannel, message: Message | undefined): boolean {
+  return countedTo !== undefined && (!message || compareMessages(countedTo, message) > 0);
 }
 
 function isCounted({ countedTo }: ListedChannel, message: Message): boolean {

@@ -13,7 +13,7 @@ function badgeWeight(row: ChannelSummary | undefined): number {
 export interface UnreadCountHooks {
   /** The count here can't be told any more: read the server's. */
   badgeStale(): void;
-  /** The count moved: a reading that is on its way is outdated. */
+  /** The count moved here or at the server: a reading that is on its way may not know it. */
   badgeShifted(): void;
 }
 
@@ -42,19 +42,20 @@ export class UnreadCount {
     return true;
   }
 
-  /** Follows one row's change. */
-  shift(before: ChannelSummary | undefined, after: ChannelSummary | undefined): void {
+  /** Follows one row's change; tells whether it counts. */
+  shift(before: ChannelSummary | undefined, after: ChannelSummary | undefined): boolean {
     const change = badgeWeight(after) - badgeWeight(before);
-    if (change === 0) return;
+    if (change === 0) return false;
     if (this.#value.capped) {
       // How many lie beyond the limit is not known here.
       if (change < 0) this.hooks?.badgeStale();
-      return;
+      return true;
     }
     const unread = this.#value.unread + change;
     if (unread < 0) this.hooks?.badgeStale();
     this.#value = limited(Math.max(0, unread));
     this.hooks?.badgeShifted();
+    return true;
   }
 
   clear(): void {

@@ -64,7 +64,7 @@ export class SimulatedChannels {
               missing: ids.filter((id) => !known.includes(id)),
             });
           }),
-        fetchChannelBadge: () => this.#ask(() => ChannelBadge.of({})),
+        fetchChannelBadge: () => this.#ask(() => this.badge),
       },
       reads: this.reads,
       repository: this.repository,
@@ -77,6 +77,13 @@ export class SimulatedChannels {
   get rows(): readonly ChannelSummary[] {
     const listed = [...this.chats.values()].filter(({ hidden, left }) => !hidden && !left);
     return sortedForList(listed.map((chat) => this.rowOf(chat)));
+  }
+
+  /** Counted up to 100. */
+  get badge(): ChannelBadge {
+    const counts = this.rows.map(({ muted, unreadCount }) => (muted ? 0 : unreadCount));
+    const unread = counts.reduce((sum, count) => sum + count, 0);
+    return ChannelBadge.of({ unread: Math.min(unread, 100), capped: unread >= 100 });
   }
 
   rowOf(chat: Chat): ChannelSummary {
@@ -174,9 +181,9 @@ export class SimulatedChannels {
       this.#ask(() => this.set(channelId, { pinnedAt: pinned ? this.#now() : undefined })),
   };
 
-  /** The member's own message shows before the server has it. */
+  /** The member's own message shows before the server has it, which takes none for a chat that was left. */
   write(id: string): void {
-    if (!this.online) return;
+    if (!this.online || this.#chat(id).left) return;
     const echo = { id: `local-${++this.#seq}`, channelId: id, senderId: 'me' };
     this.repository.touchLastMessage(id, Message.of({ ...echo, ts: this.#clock + 1 }));
     this.post(id, 'me');
@@ -185,6 +192,7 @@ export class SimulatedChannels {
   // The way between the two
 
   connect(): void {
+    this.reads.handleConnectionState('connecting');
     this.online = true;
     void this.reads.read(() => this.window.loadFirst());
   }
@@ -206,6 +214,15 @@ export class SimulatedChannels {
 
   deliver(): void {
     this.events.shift()?.();
+  }
+
+  /** Everything arrives that is on its way by now. */
+  settle(): void {
+    while (this.events.length > 0) this.deliver();
+    for (const request of [...this.requests]) {
+      this.serve(request);
+      this.reply(request);
+    }
   }
 
   /** The server answers now; its answer arrives with `reply`, however many events overtake it. */

@@ -83,8 +83,9 @@ class Run {
     const { world } = this;
     if (!world.online) world.connect();
     await this.#calm();
-    const top = this.shown.slice(0, 5).map(factsOf);
-    expect(top).toEqual(world.rows.slice(0, top.length).map(factsOf));
+    const loaded = world.rows.filter(({ id }) => world.repository.channelOf(id));
+    expect(this.shown.map(factsOf)).toEqual(loaded.map(factsOf));
+    expect(world.repository.badge).toEqual(world.badge);
     while (world.window.state.value.hasMore) {
       void world.window.loadMore();
       await this.#calm();
@@ -96,11 +97,7 @@ class Run {
     const { world } = this;
     // Timers begin further reads, and failed ones again.
     for (let quiet = 0; quiet < 3; ) {
-      while (world.events.length > 0) world.deliver();
-      for (const request of [...world.requests]) {
-        world.serve(request);
-        world.reply(request);
-      }
+      world.settle();
       await vi.advanceTimersByTimeAsync(60_000);
       quiet = world.events.length + world.requests.length > 0 ? 0 : quiet + 1;
     }

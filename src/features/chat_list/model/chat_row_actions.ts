@@ -1,4 +1,6 @@
+import type { RowChange } from '../../../core/late_answers';
 import type { ChannelRepository } from '../../../data/channels/channel_repository';
+import type { ListedChannel } from '../../../data/channels/channel_rows';
 import { withPin } from '../../../data/channels/row_merges';
 
 export interface ChatRowClient {
@@ -11,6 +13,13 @@ interface ChatRowActionsSetup {
   channels: ChannelRepository;
   client: ChatRowClient;
   myId: () => string | undefined;
+}
+
+interface Saving {
+  saving: Promise<void>;
+  /** For answers that are on their way. */
+  change: RowChange<ListedChannel>;
+  takeBack: () => void;
 }
 
 /** What the member does to a conversation in the list. Each answers whether the server agreed. */
@@ -29,29 +38,21 @@ export class ChatRowActions {
     const { answer: hidden, since } = await channels.late.ask(
       succeeds(client.hideChannel(channelId, me)),
     );
-    // A message may have brought the chat back meanwhile: then the live link tells how it ended.
-    if (hidden && myId() === me && !since.has(channelId)) channels.removeChannelLocal(channelId);
+    if (hidden && myId() === me) channels.applyHidden(channelId, since);
     return hidden;
   }
 
-  /** Shows at once, and is taken back when the server refuses. */
   async toggleMute(channelId: string): Promise<boolean> {
-    const { channels, client, myId } = this.#setup;
-    const me = myId();
+    const { channels, client } = this.#setup;
     const row = channels.channelOf(channelId);
     if (!row) return false;
     const muted = !row.muted;
     channels.setMutedLocal(channelId, muted);
-    const saving = client.muteChannel(channelId, muted);
-    const done = await succeeds(
-      channels.late.noteWhile(saving, channelId, (late) => late && { ...late, muted }),
-    );
-    if (!done && myId() === me) {
-      channels.setMutedLocal(channelId, row.muted);
-      // The server may have done it all the same, and only its answer was lost.
-      channels.refreshBoundRow(channelId);
-    }
-    return done;
+    return this.#save(channelId, {
+      saving: client.muteChannel(channelId, muted),
+      change: (late) => late && { ...late, muted },
+      takeBack: () => channels.setMutedLocal(channelId, row.muted),
+    });
   }
 
   async togglePin(channelId: string): Promise<boolean> {
@@ -62,15 +63,26 @@ export class ChatRowActions {
     const pinned = !row.pinned;
     channels.setPinnedLocal(channelId, pinned);
     const { pinnedAt } = channels.channelOf(channelId) ?? row;
-    const saving = client.pinChannel({ channelId, userId: me, pinned });
-    const done = await succeeds(
-      channels.late.noteWhile(saving, channelId, (late) => late && withPin(late, pinned, pinnedAt)),
-    );
-    if (!done && myId() === me) {
+    return this.#save(channelId, {
+      saving: client.pinChannel({ channelId, userId: me, pinned }),
+      change: (late) => late && withPin(late, pinned, pinnedAt),
       // With its old time, so that the row returns to its place among the pinned ones.
-      channels.setPinnedLocal(channelId, row.pinned, row.pinnedAt);
-      channels.refreshBoundRow(channelId);
-    }
+      takeBack: () => channels.setPinnedLocal(channelId, row.pinned, row.pinnedAt),
+    });
+  }
+
+  /** What shows already is taken back when the server refuses. */
+  async #save(channelId: string, { saving, change, takeBack }: Saving): Promise<boolean> {
+    const { channels, myId } = this.#setup;
+    const me = myId();
+    const { answer: done, since } = await channels.late.ask(
+      succeeds(channels.late.noteWhile(saving, channelId, change)),
+    );
+    if (myId() !== me) return done;
+    // What the live link told meanwhile holds.
+    if (!done && !since.has(channelId)) takeBack();
+    // Only the answer may have been lost, and another device may have changed it since.
+    channels.refreshSaved(channelId);
     return done;
   }
 }

@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SimulatedChannels } from '../../../data/testing/simulated_channels';
+import { ChatRowActions } from './chat_row_actions';
+
+let world: SimulatedChannels;
+let actions: ChatRowActions;
+
+const row = () => world.repository.channelOf('c0');
+const settle = async () => {
+  for (let i = 0; i < 3; i++) {
+    world.settle();
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+};
+/** The server does what the member asked for; its answer is still on its way. */
+const served = () => {
+  const [request] = world.requests;
+  if (!request) throw new Error('nothing was asked');
+  world.serve(request);
+  return request;
+};
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  world = new SimulatedChannels(3);
+  const { repository: channels, rowClient: client } = world;
+  actions = new ChatRowActions({ channels, client, myId: () => 'me' });
+  world.connect();
+  await settle();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test.each([
+  ['listed', () => {}],
+  ['hidden', () => world.hide('c0')],
+])(
+  'what another device set while the link was down holds, however late the own change of a %s chat is answered',
+  async (_, change) => {
+    void actions.toggleMute('c0');
+    const muting = served();
+    change();
+    while (world.events.length > 0) world.deliver();
+    world.disconnect();
+    world.set('c0', { muted: false });
+    world.post('c0');
+    world.connect();
+    for (const request of world.requests.slice(1)) world.serve(request);
+    world.reply(muting);
+    await settle();
+    expect(row()?.muted).toBe(false);
+  },
+);
+
+test('a chat that a message brought back while the link was down stays, however late the hiding is answered', async () => {
+  void actions.hide('c0');
+  const hiding = served();
+  world.disconnect();
+  world.post('c0');
+  world.connect();
+  for (const request of world.requests.slice(1)) world.serve(request);
+  world.reply(hiding);
+  await settle();
+  expect(row()).toBeDefined();
+});
+
+test('a change that the live link told of stays when only its answer is lost', async () => {
+  const pinning = actions.togglePin('c0');
+  const request = served();
+  world.deliver();
+  world.fail(request);
+  expect(await pinning).toBe(false);
+  expect(row()?.pinned).toBe(true);
+});
