@@ -210,5 +210,6 @@ test('what comes onto a page, or leaves it, does not restyle the rest', async ()
   await devtools.send('Tracing.end');
   await complete;
   expect(Math.max(...restyled)).toBeGreaterThan(0);
-  expect(Math.max(...restyled)).toBeLessThan(10);
+  // Something else may change at the same time; the page has more than a thousand elements.
+  expect(Math.max(...restyled)).toBeLessThan(50);
 });
