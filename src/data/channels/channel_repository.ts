@@ -139,9 +139,13 @@ export class ChannelRepository {
     const newest = Math.max(0, ...rows.map((row) => row.lastActiveTs));
     for (const row of old.values()) {
       if (this.#rows.has(row.id)) continue;
-      // While the list was read it was told of as a whole, or got a message.
+      // While the list was read it was told of as a whole, or got a message and not only another change.
+      const quiet = { ...row, lastActiveTs: 0, lastMessage: undefined, countedTo: undefined };
       const isNew =
-        since.rowOf(row.id, undefined) || (since.has(row.id) && row.lastActiveTs > newest);
+        since.rowOf(row.id, undefined) ||
+        (since.has(row.id) &&
+          row.lastActiveTs > newest &&
+          since.rowOf(row.id, quiet)?.lastActiveTs !== 0);
       if ((isNew && this.#rows.fits(row)) || keepIds.has(row.id)) this.#rows.put(row);
     }
     this.#syncSettled = true;

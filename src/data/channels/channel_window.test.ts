@@ -197,6 +197,16 @@ describe('a list that is read anew', () => {
     },
   );
 
+  test('leaves what events have brought to the newer answer that is on its way', async () => {
+    server.hold();
+    void list.loadFirst();
+    server.fetchChannelPage = () => new Promise(() => {});
+    void list.loadFirst();
+    repository.addRows([ChannelSummary.of({ id: 'far' })]);
+    await server.release();
+    expect(ids()).toHaveLength(51);
+  });
+
   test('reaches down to the row that the member looks at', async () => {
     await loadPages(4);
     server.asked = [];

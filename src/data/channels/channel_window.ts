@@ -225,8 +225,11 @@ export class ChannelWindow {
     try {
       const late = await this.#repository.late.ask(this.#readLoaded(memberId));
       const overtaken = generation !== this.#generation;
-      // An older list is better than none.
-      if (!overtaken || (!this.isRead && abandoned === this.#abandoned)) this.#takeAnew(late);
+      if (!overtaken) this.#takeAnew(late, this.#keptIds());
+      else if (!this.isRead && abandoned === this.#abandoned) {
+        // An older list is better than none; it judges nothing that events have brought since.
+        this.#takeAnew(late, new Set(this.#repository.channels.map(({ id }) => id)));
+      }
       // Who waits for this load wants what the newer one brings.
       if (overtaken) return this.#latestLoad;
     } catch (error) {
@@ -242,14 +245,17 @@ export class ChannelWindow {
     }
   }
 
-  #takeAnew({ answer, since }: LateAnswer<LoadedPart, ListedChannel>): void {
+  #takeAnew(
+    { answer, since }: LateAnswer<LoadedPart, ListedChannel>,
+    keepIds: ReadonlySet<string>,
+  ): void {
     // Only pages that were wanted besides are still awaited.
     if (this.#tail === 'failed' || this.#pages.length === 0) this.#tail = 'none';
     // Rows came and went above what the member sees.
     if (this.isScrolled?.()) this.#headShifts += 1;
     this.#pages = answer.pages;
     this.#tellEnds();
-    this.#repository.setChannels(answer.rows, this.#keptIds(), since);
+    this.#repository.setChannels(answer.rows, keepIds, since);
     this.#refreshOthers(answer.rows);
     this.ensureGuides();
     this.#publish();

@@ -65,6 +65,20 @@ test('a chat that a message brought back while the link was down stays, however 
   expect(row()).toBeDefined();
 });
 
+test('a chat that was hidden while the link was down stays away, however late a change of it is answered', async () => {
+  world.post('c0');
+  await settle();
+  void actions.togglePin('c0');
+  const pinning = served();
+  world.disconnect();
+  world.hide('c0');
+  world.connect();
+  for (const request of world.requests.slice(1)) world.serve(request);
+  world.reply(pinning);
+  await settle();
+  expect(row()).toBeUndefined();
+});
+
 test('a change that the live link told of stays when only its answer is lost', async () => {
   const pinning = actions.togglePin('c0');
   const request = served();
