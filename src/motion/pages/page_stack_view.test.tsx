@@ -239,6 +239,47 @@ test('the second tap of a double tap neither closes what the first one opened no
   await expect.poll(() => stack.layers.value).toHaveLength(0);
 });
 
+test('a key that reaches the page beneath opens no second page', async () => {
+  const screen = await show();
+  const opener = await screen.getByRole('button', { name: '打开' }).findElement();
+  const route = chat();
+  stack.open({ ...route, motion: { ...route.motion, enter: 5000 } });
+  await expect.element(screen.getByRole('region', { name: '设计组' })).toHaveFocus();
+  (opener as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  expect(stack.entries.value).toHaveLength(1);
+});
+
+test.each([
+  ['comes down before', true],
+  ['is heard of only after', false],
+])('a tap that %s the page came is not for the page', async (_, inTime) => {
+  await show(true);
+  const frame = window.frameElement?.getBoundingClientRect();
+  const at = { x: (frame?.left ?? 0) + 200, y: (frame?.top ?? 0) + 300 };
+  const start = Date.now() / 1000;
+  const touch = (type: 'touchStart' | 'touchEnd', after: number) =>
+    cdp().send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: type === 'touchStart' ? [at] : [],
+      timestamp: start + after,
+    });
+  const onClick = vi.fn();
+  const cover = () => (
+    <button type="button" style={{ width: 390, height: 600 }} onClick={onClick} />
+  );
+
+  if (inTime) await touch('touchStart', 0);
+  const entry = stack.open(MotionRoutes.push(cover));
+  await expect.poll(() => entry.driver.value).toBe(1);
+  if (!inTime) await touch('touchStart', 0);
+  await touch('touchEnd', 0.05);
+  // The next one is.
+  await touch('touchStart', 5);
+  await touch('touchEnd', 5.05);
+  await expect.poll(() => onClick.mock.calls.length).toBe(1);
+});
+
 test('an alert that leaves is no longer there for a screen reader', async () => {
   const screen = await show();
   const barrier = { barrierLabel: '关闭', barrierColor: '' };

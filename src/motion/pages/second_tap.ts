@@ -1,5 +1,7 @@
 import { useEffect } from 'react';
+import { isOutOfReach } from './out_of_reach';
 import type { PageStack } from './page_stack';
+import styles from './page_stack_view.module.css';
 
 /** Milliseconds and pixels within which a further tap belongs to the one before. */
 const doubleTapTime = 300;
@@ -7,24 +9,34 @@ const doubleTapRange = 24;
 
 /**
  * The second tap of a double tap is not for what the first one opened or uncovered: a sheet would close while it
- * comes in, and a row that has come under the finger would be chosen.
+ * comes in, and a row that has come under the finger would be chosen. The same goes for any tap that began before the
+ * page came, and for keys that reach the page beneath.
  */
 export function useSecondTaps(stack: PageStack): void {
   useEffect(() => {
     let last: MouseEvent | undefined;
     let hasChanged = false;
+    let cameAt = 0;
+    /** Where the finger came down. */
+    let began: Element | null = null;
     const isSecond = (event: MouseEvent) =>
       last !== undefined && hasChanged && isDoubleTap(last, event);
     // A picture over the whole screen, for one, follows the fingers themselves and knows no clicks.
     const onDown = (down: PointerEvent) => {
       if (isSecond(down)) down.stopPropagation();
+      began = layerOf(down);
+      // A busy phone hears of the finger late, and finds the new page under it.
+      if (down.timeStamp < cameAt) began = began?.previousElementSibling ?? began;
     };
     const onClick = (click: MouseEvent) => {
-      // The browser counts none for a key: that was meant by itself, and so is the tap after it.
-      if (click.detail === 0) last = undefined;
-      else if (isSecond(click)) {
+      // The browser counts none for a key or a screen reader.
+      const isKey = click.detail === 0;
+      if (isKey ? isKeyBeneath(click) : isSecond(click) || isAbove(layerOf(click), began)) {
         click.preventDefault();
         click.stopPropagation();
+      } else if (isKey) {
+        // It was meant by itself, and so is the tap after it.
+        last = undefined;
       } else {
         last = click;
         hasChanged = false;
@@ -32,8 +44,14 @@ export function useSecondTaps(stack: PageStack): void {
     };
     window.addEventListener('pointerdown', onDown, true);
     window.addEventListener('click', onClick, true);
-    const stop = stack.entries.listen(() => {
+    const stop = stack.entries.listen((entries) => {
       hasChanged = true;
+      const driver = entries.at(-1)?.driver;
+      if (driver?.status !== 'dismissed') return;
+      const stopWaiting = driver.onStatus(() => {
+        stopWaiting();
+        cameAt = performance.now();
+      });
     });
     return () => {
       stop();
@@ -46,4 +64,18 @@ export function useSecondTaps(stack: PageStack): void {
 function isDoubleTap(first: MouseEvent, next: MouseEvent): boolean {
   const way = Math.hypot(next.clientX - first.clientX, next.clientY - first.clientY);
   return next.timeStamp - first.timeStamp < doubleTapTime && way < doubleTapRange;
+}
+
+function layerOf({ target }: Event): Element | null {
+  return target instanceof Element ? target.closest(`.${styles.layer}`) : null;
+}
+
+function isAbove(layer: Element | null, other: Element | null): boolean {
+  if (!layer || !other) return false;
+  return (other.compareDocumentPosition(layer) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+}
+
+/** The focus stays on what was tapped until the new page is there. */
+function isKeyBeneath({ isTrusted, target }: Event): boolean {
+  return isTrusted && target instanceof Element && isOutOfReach(target);
 }
