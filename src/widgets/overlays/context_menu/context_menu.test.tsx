@@ -46,7 +46,7 @@ test('a long press opens the menu over a copy of the item, until a choice has be
 });
 
 test('a tap anywhere else, the lifted item included, closes the menu without a choice', async () => {
-  const { screen, overlays, row, lifts } = await showRow();
+  const { screen, stack, overlays, row, lifts } = await showRow();
   row.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
   const chosen = overlays.showContextMenu({
     lift: lifts[0] as ContextMenuLift,
@@ -54,6 +54,7 @@ test('a tap anywhere else, the lifted item included, closes the menu without a c
     growth: { from: 0.92, curve: quint },
   });
   await expect.element(screen.getByRole('button', { name: '置顶' })).toBeVisible();
+  await expect.poll(() => stack.entries.value[0]?.driver.value).toBe(1);
   await touch(row, []);
   expect(await chosen).toBeUndefined();
 });
@@ -75,7 +76,7 @@ test.each([
   const choice = screen.getByRole('button', { name: '置顶' });
   await expect.element(choice).toBeVisible();
   const hasFocus = () => document.activeElement === field.element();
-  expect(hasFocus()).toBe(keyboard > 0);
+  await expect.poll(hasFocus).toBe(keyboard > 0);
   const onBlur = vi.fn();
   field.element().addEventListener('blur', onBlur);
   await choice.click();
