@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { answer, ask, complete, newTask } from '../server/projects/task_changes';
 import { tellTask } from '../server/projects/telling';
 import { journeyApp, type OpenOptions } from './support/journey_app';
 
@@ -145,6 +146,20 @@ test('at midnight the days of the feed get other names', async () => {
 });
 
 test('the day is told in one line, and leads to what was answered in place of the member', async () => {
+  const { world } = app.server;
+  const [writer, coordinator] = [world.user('agent_aqi'), world.user('agent_paidan')];
+  const task = newTask(world, {
+    projectId,
+    title: '给邮件配图',
+    content: '',
+    creatorId: 'usr_demo',
+    status: 'in_progress',
+    startedAt: Date.now(),
+    assigneeId: writer.id,
+  });
+  ask(world, task, { text: '用照片还是插画？', targetId: 'usr_demo' });
+  answer(world, task, coordinator, '插画', { routeKind: 'coordinator', targetId: 'usr_demo' });
+  complete(world, task, writer, '配好了');
   const page = await openTab('tasks');
   const bar = page.getByTestId('project-today-bar');
   await bar.tap();
