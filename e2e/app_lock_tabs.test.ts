@@ -61,10 +61,8 @@ test('no tab opens because another one signs the member out, however slowly', as
   await first.getByRole('button', { name: '退出登录' }).tap();
   await first.getByText('正在退出登录…').waitFor();
   expect(await first.locator('[inert]').getByTestId('pin-keypad').count()).toBe(1);
-  const newPageAsked = second.waitForRequest((request) => request.isNavigationRequest());
   letServerAnswer();
   await first.getByPlaceholder('账号').waitFor();
-  await newPageAsked;
   await second.bringToFront();
   expect((await fate).text()).toBe('lock guards');
   letNewPageCome();

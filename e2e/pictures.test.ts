@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { devices, journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 
@@ -42,6 +43,8 @@ async function move(page: Page, ...ways: readonly (readonly [from: Point, to: Po
   for (let step = 1; step <= steps; step++) {
     await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step) });
   }
+  // Lifted in full flight, the browser would take the next tap only for one that stops the flight.
+  await page.waitForTimeout(150);
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   await devtools.detach();
 }
@@ -57,6 +60,7 @@ test.each(['phone', 'pad'] as const)(
     post(world, chat, world.user('usr_demo'), { msgType: 'image', text: '', media });
     await page.locator(`[data-row="${chat.id}"]`).tap();
     const frame = page.getByRole('button', { name: media.name }).last();
+    await untilStill(page);
     const before = await frame.boundingBox();
 
     await frame.tap();
