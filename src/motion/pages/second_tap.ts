@@ -46,9 +46,10 @@ export function useSecondTaps(stack: PageStack): void {
     window.addEventListener('click', onClick, true);
     const stop = stack.entries.listen((entries) => {
       hasChanged = true;
-      const driver = entries.at(-1)?.driver;
-      if (driver?.status !== 'dismissed') return;
-      const stopWaiting = driver.onStatus(() => {
+      const entry = entries.at(-1);
+      // Panels are small: they are there before a finger could be late.
+      if (entry?.driver.status !== 'dismissed' || entry.route.barrier) return;
+      const stopWaiting = entry.driver.onStatus(() => {
         stopWaiting();
         cameAt = performance.now();
       });
