@@ -13,8 +13,11 @@ async function openContacts(options?: OpenOptions): Promise<Page> {
 
 /** Slides a finger along the letters, from the first to the wanted one. */
 async function slideTo(page: Page, letter: string): Promise<void> {
+  const rail = page.getByTestId('contacts-index-rail');
+  // Nothing lies over it any more.
+  await rail.tap({ trial: true });
   const middle = async (text: string) => {
-    const cell = page.getByTestId('contacts-index-rail').getByText(text, { exact: true });
+    const cell = rail.getByText(text, { exact: true });
     const box = await cell.boundingBox();
     return { x: (box?.x ?? 0) + 8, y: (box?.y ?? 0) + 8 };
   };
