@@ -52,6 +52,7 @@ test('a video plays on without a break from its card to the whole screen and bac
   await press(page, 'video-fs');
   await expect.poll(width).toBe(390);
   await page.goBack();
+  await page.getByTestId('video-fs-close').waitFor({ state: 'detached' });
   await expect.poll(width).toBe(240);
   await press(page, 'video-fs');
   await expect.poll(width).toBe(390);
