@@ -4,7 +4,10 @@
  */
 export function keepInStep(element: Element | null): void {
   // Asked for its animations before they begin, a row out of sight would be laid out.
-  element?.addEventListener('animationstart', () => {
-    for (const animation of element.getAnimations({ subtree: true })) animation.startTime = 0;
-  });
+  element?.addEventListener('animationstart', setAll);
+}
+
+function setAll({ currentTarget }: Event): void {
+  const animations = (currentTarget as Element).getAnimations({ subtree: true });
+  for (const animation of animations) animation.startTime = 0;
 }

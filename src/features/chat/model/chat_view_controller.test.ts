@@ -330,30 +330,32 @@ test.each([
   expect([world.sessions.scopeOf('c'), chat.keys.value[0]]).toEqual(['p1', firstKey]);
 });
 
-test('a message whose session did not load is located at the next wish', async () => {
+/** The member wishes for a message of another session, whose history is on its way then. */
+async function wishForOtherSession() {
   world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
   world.selection = DmProjectSelection.of({ hasOptions: true });
   const chat = await world.openWith(messages(1, 3));
-  const ofProject = { messages: messages(5, 6, { projectKey: 'p1' }), hasMoreAfter: false };
-  const first = chat.history.locateToMessage('m5');
-  await world.server.next().answer(ofProject);
+  const ofProject = messages(5, 6, { projectKey: 'p1' });
+  const wish = () => chat.history.locateToMessage('m5');
+  const first = wish();
+  await world.server.next().answer({ messages: ofProject, hasMoreAfter: false });
+  return { ofProject, wish, first };
+}
+
+test('a message whose session did not load is located at the next wish', async () => {
+  const { ofProject, wish, first } = await wishForOtherSession();
   await world.server.next().fail();
   expect(await first).toBe('failed');
-  const second = chat.history.locateToMessage('m5');
+  const second = wish();
   await settled();
-  await world.server.next().answer(ofProject.messages);
+  await world.server.next().answer(ofProject);
   expect(await second).toBe('located');
 });
 
 test('who wishes for a message again, while its session is on the way, gets there', async () => {
-  world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
-  world.selection = DmProjectSelection.of({ hasOptions: true });
-  const chat = await world.openWith(messages(1, 3));
-  const ofProject = { messages: messages(5, 6, { projectKey: 'p1' }), hasMoreAfter: false };
-  const first = chat.history.locateToMessage('m5');
+  const { ofProject, wish, first } = await wishForOtherSession();
+  const second = wish();
   await world.server.next().answer(ofProject);
-  const second = chat.history.locateToMessage('m5');
-  await world.server.next().answer(ofProject.messages);
   expect([await first, await second]).toEqual(['superseded', 'located']);
 });
 
