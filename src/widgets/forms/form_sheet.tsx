@@ -1,12 +1,15 @@
-import { type ReactNode, type RefObject, useEffect } from 'react';
+import type { ReactNode, RefObject } from 'react';
 import { PreserveSwitcher, TextSwap } from '../../motion/content_swap';
-import { useMotionReduce } from '../../motion/motion_scope';
 import { usePage, usePopGuard } from '../../motion/pages/page_context';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../glass/glass_button';
 import { KelvoLineIcon } from '../icons/line_icon';
+import { useLateFocus } from '../keyboard/use_late_focus';
 import { useOverlayFrame } from '../overlays/overlay_frame';
 import { SheetDrag } from '../overlays/sheet_drag';
 import styles from './form_sheet.module.css';
+
+/** Milliseconds until the sheet stands, in full motion and in reduced. */
+const sheetWay = [410, 160] as const;
 
 type Part = 'sheet' | 'heading' | 'close' | 'back' | 'submit' | 'fields';
 
@@ -50,7 +53,7 @@ export function FormSheet({
   usePopGuard(!busy && !chooses, () => {
     if (!busy) onLeaveChoice();
   });
-  useFocusOnceOpen(firstField);
+  useLateFocus(firstField, sheetWay);
   const { pad, keyboard, top, sheetBottom } = useOverlayFrame();
   return (
     <SheetDrag
@@ -107,14 +110,4 @@ export function FormSheet({
       </div>
     </SheetDrag>
   );
-}
-
-/** The keyboard waits until the sheet stands. */
-function useFocusOnceOpen(field: RefObject<HTMLElement | null> | undefined) {
-  const reduce = useMotionReduce();
-  useEffect(() => {
-    const focus = () => field?.current?.focus({ preventScroll: true });
-    const timer = setTimeout(focus, reduce ? 160 : 410);
-    return () => clearTimeout(timer);
-  }, [field, reduce]);
 }

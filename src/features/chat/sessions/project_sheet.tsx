@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
+import { useToday } from '../../../core/use_today';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { plainScope } from '../../../data/messages/timeline';
@@ -40,6 +41,7 @@ export function ChatProjectSheetBody({
   const options = useRead(search, (search) => search.items);
   const searchable = useRead(search, (search) => search.searchable);
   const [query, setQuery] = useState('');
+  const today = useToday();
   const frame = useOverlayFrame();
   useEffect(() => {
     search.ask('');
@@ -47,7 +49,7 @@ export function ChatProjectSheetBody({
   }, [search, store, channelId]);
   if (!session) return null;
   const searching = query.trim() !== '';
-  const rows = sessionRows(session, options, { searching, now: new Date() });
+  const rows = sessionRows(session, options, { searching, now: new Date(today) });
   const room = roomFor(frame, popover, searchable ? searchHeight : 0);
   return (
     <div className={styles.sheet} data-popover={popover || undefined}>
