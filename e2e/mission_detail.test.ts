@@ -135,8 +135,8 @@ test('a mission that cannot be loaded or is gone says so, and comes back when it
   await openMission(page, mission, '团建');
   const failure = page.getByText('这个 Mission 没能载入');
   await failure.waitFor();
-  faults.clear();
   await page.getByRole('button', { name: '重试' }).tap();
+  faults.clear();
   await status(page).waitFor();
 
   faults.fail('/api/missions/:missionId', 500);

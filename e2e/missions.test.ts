@@ -80,8 +80,8 @@ test('a mission unfolds on the board, and moves on with its tasks', async () => 
   await toggle(lane, name).tap();
   const retry = lane.getByRole('button', { name: '没能载入，点此重试' });
   await retry.waitFor();
-  faults.clear();
   await retry.tap();
+  faults.clear();
   await stageOf(lane, 'in_progress').getByTestId(`card:${task.taskId}`).waitFor();
 
   complete(world, task, world.user('agent_aqi'), '布置好了');

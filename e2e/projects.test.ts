@@ -53,8 +53,8 @@ test('a task card leads to its project, and to what went wrong if that cannot be
     .last()
     .tap();
   await page.getByText('项目详情没有载入').waitFor();
-  app.server.faults.clear();
   await page.getByRole('button', { name: '重试' }).tap();
+  app.server.faults.clear();
   await page.getByRole('heading', { name: 'Mission 详情' }).waitFor();
   await page.goBack();
   await expect.poll(() => chip(page, 'missions').getAttribute('aria-pressed')).toBe('true');

@@ -65,8 +65,8 @@ test('a task that cannot be loaded is tried again; without a network the last of
   app.server.faults.fail(call, 500);
   await openTask(page, task, '年货');
   await page.getByText('没能载入任务').waitFor();
-  app.server.faults.clear();
   await page.getByRole('button', { name: '重试' }).tap();
+  app.server.faults.clear();
   await status(page).waitFor();
 
   app.server.faults.cut(call);

@@ -86,12 +86,12 @@ export class SharedFeed<T extends object> {
   /** The server has just given the whole record, as the answer to something else. */
   put(value: T): void {
     this.#generation += 1;
-    this.#emit(value);
+    this.#take(value);
   }
 
   /** Changes what is known, while a fetch may be on its way. */
   patch(change: (value: T) => T): void {
-    if (this.#value) this.#emit(change(this.#value));
+    if (this.#value) this.#show(change(this.#value));
   }
 
   close(): void {
@@ -107,19 +107,23 @@ export class SharedFeed<T extends object> {
     this.#isAwaited = false;
     try {
       const value = await this.#setup.fetch();
-      if (generation === this.#generation) this.#emit(value);
+      if (generation === this.#generation) this.#take(value);
     } catch (error) {
-      // Else the next fetch answers.
-      const isLast = !this.#gate.isAskedAgain || !this.isWatched;
-      if (generation === this.#generation && isLast) {
-        this.#error = error;
-        if (isAwaited) {
-          this.#events.emit({ error });
-          this.#tryLater();
-        }
-      }
+      if (generation === this.#generation) this.#onFailure(error, isAwaited);
     }
     if (!this.isWatched) this.#gate.forget();
+  }
+
+  #onFailure(error: unknown, isAwaited: boolean): void {
+    if (this.#gate.isAskedAgain && this.isWatched) {
+      // The next fetch answers, also where only a later try has asked for it.
+      this.#isAwaited ||= isAwaited;
+      return;
+    }
+    this.#error = error;
+    if (!isAwaited) return;
+    this.#events.emit({ error });
+    this.#tryLater();
   }
 
   #tryLater(): void {
@@ -132,9 +136,15 @@ export class SharedFeed<T extends object> {
     });
   }
 
-  #emit(value: T): void {
-    this.#value = value;
+  /** As the server has it now: nothing is left to try. */
+  #take(value: T): void {
     this.#error = undefined;
+    this.#tries = {};
+    this.#show(value);
+  }
+
+  #show(value: T): void {
+    this.#value = value;
     this.#events.emit({ value });
   }
 }
