@@ -5,11 +5,12 @@ import { ArriveFade } from './arrive_fade';
 import { PreserveTween } from './preserve_tween';
 import { ArrivalGate, SettleIn, staggerOf } from './settle_in';
 import { SkeletonSwap } from './skeleton';
-import { playOut, standAt } from './test_time';
+import { playOut, standAt, stopTime } from './test_time';
 
 const moving = () => document.getAnimations().length;
 
 test('a fade plays again when its token changes, and only then', async () => {
+  await stopTime();
   const view = (token: number) => (
     <ArriveFade arrive={false} token={token}>
       甲
@@ -32,6 +33,7 @@ test.each([
 });
 
 test('a row settles from 6 px below its place; one that was there stands still', async () => {
+  await stopTime();
   const screen = await render(
     <>
       <SettleIn>新</SettleIn>
@@ -50,6 +52,7 @@ test('a row settles from 6 px below its place; one that was there stands still',
 });
 
 test('a short load shows no skeleton; after a long one the content fades in', async () => {
+  await stopTime();
   const view = (loading: boolean) => (
     <SkeletonSwap loading={loading} skeleton="骨架">
       内容

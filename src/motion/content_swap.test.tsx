@@ -1,10 +1,12 @@
 import './motion_tokens.css';
 import { useState } from 'react';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { ContentSwap } from './content_swap';
 import { MotionReduceScope } from './motion_scope';
-import { playOut } from './test_time';
+import { playOut, stopTime } from './test_time';
+
+beforeEach(stopTime);
 
 /** Shows what it was first given, too. */
 function Content({ text }: { text: string }) {

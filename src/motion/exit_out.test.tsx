@@ -1,10 +1,12 @@
 import './motion_tokens.css';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { ExitHold, ExitOut } from './exit_out';
 import { MotionBadge } from './motion_badge';
 import { MotionReduceScope } from './motion_scope';
-import { playOut, standAt } from './test_time';
+import { playOut, standAt, stopTime } from './test_time';
+
+beforeEach(stopTime);
 
 test('content that may stay after all comes back from where it is', async () => {
   const gone = vi.fn();

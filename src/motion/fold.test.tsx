@@ -1,8 +1,10 @@
 import './motion_tokens.css';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { FoldReveal } from './fold';
-import { playOut, standAt } from './test_time';
+import { playOut, standAt, stopTime } from './test_time';
+
+beforeEach(stopTime);
 
 const section = (open: boolean, drop = false) => (
   <div data-testid="around">

@@ -1,9 +1,11 @@
 import '../motion_tokens.css';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { standAt } from '../test_time';
+import { standAt, stopTime } from '../test_time';
 import { ListFlip } from './list_flip';
 import { RowCollapse } from './row_collapse';
+
+beforeEach(stopTime);
 
 const list = (order: string) => (
   <ListFlip order={[...order]}>

@@ -3,11 +3,13 @@ import type { DuoTopBarRegion } from '../../core/duo_strip_regions';
 import { ValueNotifier } from '../../core/notifier';
 import { useValue } from '../../core/use_value';
 import { MotionMuteScope } from '../../motion/motion_scope';
-import { playOut, standAt } from '../../motion/test_time';
+import { playOut, standAt, stopTime } from '../../motion/test_time';
 import { KelvoGlassSurface } from '../glass/glass_surface';
 import { showOverlayApp } from '../overlays/overlay_test_app';
 import { DuoTopBarRegionContext, useDuoTopBar } from './duo_top_bar';
 import { DuoTopBarMotion } from './duo_top_bar_motion';
+
+beforeEach(stopTime);
 
 const region = new ValueNotifier<DuoTopBarRegion | undefined>(undefined);
 const mute = new ValueNotifier(false);

@@ -147,7 +147,7 @@ function fadeOut(parts: readonly Element[], onGone: () => void): () => void {
   return () => {
     waiting = false;
     for (const fade of fades) {
-      if (fade.playState === 'running') fade.reverse();
+      if (fade.playState === 'running') fade.updatePlaybackRate(-1);
       else fade.cancel();
     }
   };

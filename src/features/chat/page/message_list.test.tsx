@@ -4,12 +4,14 @@ import { override, ProviderContainer } from '../../../core/providers';
 import { ContainerContext } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { message, messages } from '../../../data/testing/message_stand_ins';
-import { playOut, standAt } from '../../../motion/test_time';
+import { playOut, standAt, stopTime } from '../../../motion/test_time';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import { ChatPageContext } from '../chat_page_seam';
 import { TestChat } from '../testing/test_chat';
 import { ListScroll } from './list_scroll';
 import { MessageList } from './message_list';
+
+beforeEach(stopTime);
 
 beforeEach(() => {
   // The stand-ins for the server wait with it, which browsers do not have.

@@ -1,12 +1,14 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { ValueNotifier } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import { playOut, standAt } from '../../../motion/test_time';
+import { playOut, standAt, stopTime } from '../../../motion/test_time';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import type { ChatDetailMemberCellVm } from '../model/chat_detail_vms';
 import { ChatDetailMemberGrid } from './chat_detail_member_grid';
+
+beforeEach(stopTime);
 
 const membersOf = (names: string): readonly ChatDetailMemberCellVm[] =>
   [...names].map((name) => ({

@@ -1,10 +1,12 @@
 import '../../../motion/motion_tokens.css';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { playOut } from '../../../motion/test_time';
+import { playOut, stopTime } from '../../../motion/test_time';
 import { ProjectTabSlot } from '../detail/project_tab_slot';
 import { keyOfTask, TaskRows, TaskSlot } from './task_rows';
+
+beforeEach(stopTime);
 
 const slot = new ProjectTabSlot('tasks');
 const ids = (from: number, to: number) =>

@@ -1,8 +1,10 @@
 import '../../../motion/motion_tokens.css';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { standAt } from '../../../motion/test_time';
+import { playOut, standAt, stopTime } from '../../../motion/test_time';
 import { TaskPlace } from './task_place';
+
+beforeEach(stopTime);
 
 const place = (text: string | undefined) => (
   <TaskPlace shows={text === undefined ? undefined : { text }}>
@@ -26,6 +28,7 @@ test('a section closes with the last that it showed, and opens again if it comes
   expect([container.textContent, height()]).toEqual(['乙', 100]);
 
   await screen.rerender(place(undefined));
+  playOut();
   await expect.poll(() => container.textContent).toBe('');
 });
 
