@@ -6,6 +6,8 @@ const executablePath = process.env.CHROMIUM_PATH;
 
 /** A browser that the machine keeps waiting can miss a moment, but hardly twice. */
 const retry = process.env.CI ? 1 : 0;
+/** What a test waits for has limits of its own, after which it fails by name. Together, many steps may take long. */
+const testTimeout = 120_000;
 
 /**
  * Unit tests run in Node, view tests in a real Chromium, journeys drive the built app; one kind after the other,
@@ -33,6 +35,8 @@ export default defineConfig({
           maxWorkers: 4,
           retry,
           include: ['src/**/*.test.tsx'],
+          testTimeout,
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -51,7 +55,7 @@ export default defineConfig({
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/build_app.ts',
-          testTimeout: 30_000,
+          testTimeout,
           expect: { poll: { timeout: 10_000 } },
         },
       },

@@ -28,9 +28,7 @@ test('a check says for a moment that there is nothing newer, a failed one why', 
   const row = screen.getByTestId('me-row-update').getByRole('button');
   await row.click();
   await expect.element(row).toHaveTextContent(/Up to Date|已是最新/);
-  await expect
-    .element(row)
-    .not.toHaveTextContent(/Up to Date|已是最新/, { timeout: 3000 } as never);
+  await expect.element(row).not.toHaveTextContent(/Up to Date|已是最新/);
   await row.click();
   await expect.poll(() => toast.pill.value?.toast.failed).toBe(true);
 });

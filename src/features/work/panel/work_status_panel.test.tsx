@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { Emitter } from '../../../core/notifier';
 import { WorkObserver } from '../../../data/link/work_observer';
 import {
@@ -8,6 +8,8 @@ import {
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import { WorkStatusController } from '../model/work_status_controller';
 import { WorkStatusPanel } from './work_status_panel';
+
+afterEach(() => void vi.useRealTimers());
 
 /** The panel of an agent that has done `steps` steps. */
 async function showWork(steps: number) {
@@ -85,6 +87,8 @@ test('rows that begin anew leave the reader as far from the end', async () => {
   const { list, tell, reconnect } = await showWork(100);
   list.scrollTop = -300;
   await settled();
+  // The rows come in time, however long this machine takes to show them.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   reconnect();
   tell('新的想法');
   await painted();
