@@ -15,6 +15,8 @@ const testTimeout = 120_000;
  */
 export default defineConfig({
   plugins: [react({ compiler: true })],
+  // On a fresh clone it is found late, and the tests that run then get a second React.
+  optimizeDeps: { include: ['react-dom/client'] },
   test: {
     projects: [
       {
