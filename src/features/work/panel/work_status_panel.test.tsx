@@ -58,19 +58,23 @@ const painted = async () => {
 };
 const topOf = (text: { element(): Element }) =>
   Math.round(text.element().getBoundingClientRect().top);
-const settled = () => new Promise((resolve) => setTimeout(resolve, 200));
+/** Until the list knows its new place, and no finger is taken to be on it any more. */
+async function scrollTo(list: HTMLElement, top: number): Promise<void> {
+  const heard = new Promise((resolve) => list.addEventListener('scroll', resolve, { once: true }));
+  list.scrollTop = top;
+  await heard;
+  await new Promise((resolve) => setTimeout(resolve, 200));
+}
 
 test('follows the newest step near its end, and elsewhere keeps what is read in its place', async () => {
   const { screen, list, tell } = await showWork(199);
-  list.scrollTop = -59;
-  await settled();
+  await scrollTo(list, -59);
   tell('最新的想法');
   await painted();
   expect(list.scrollTop).toBe(0);
   await expect.element(screen.getByText('最新的想法')).toBeInViewport();
 
-  list.scrollTop = -900;
-  await settled();
+  await scrollTo(list, -900);
   const read = screen.getByText('想法 185', { exact: true });
   const before = topOf(read);
   // Each takes the place of the oldest one.
@@ -85,8 +89,7 @@ test('follows the newest step near its end, and elsewhere keeps what is read in 
 
 test('rows that begin anew leave the reader as far from the end', async () => {
   const { list, tell, reconnect } = await showWork(100);
-  list.scrollTop = -300;
-  await settled();
+  await scrollTo(list, -300);
   // The rows come in time, however long this machine takes to show them.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   reconnect();
