@@ -27,6 +27,7 @@ export default defineConfig({
           sequence: { groupOrder: 0 },
           environment: 'node',
           include: ['{src,server,scripts}/**/*.test.ts'],
+          testTimeout,
         },
       },
       {

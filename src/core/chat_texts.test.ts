@@ -16,11 +16,12 @@ test.each([
 ])('%j in one plain line', (text, plain) => expect(stripMarkdown(text)).toBe(plain));
 
 test('a long text of nothing but brackets is no burden', () => {
-  const start = performance.now();
+  // Its own time: other work on the machine does not count.
+  const start = process.cpuUsage();
   for (const text of ['['.repeat(80_000), '[]('.repeat(26_000)]) {
     expect(stripMarkdown(text)).toBe(text);
   }
-  expect(performance.now() - start).toBeLessThan(200);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(200);
 });
 
 test.each([

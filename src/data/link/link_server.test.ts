@@ -47,7 +47,9 @@ function signIn(): string {
   return user.id;
 }
 
-const called = (call: string) => vi.waitFor(() => expect(calls).toContain(call), 2000);
+/** The server of these tests is a real one, on a machine that may be busy. */
+const until = (check: () => void) => vi.waitFor(check, 10_000);
+const called = (call: string) => until(() => expect(calls).toContain(call));
 
 test('the link carries messages, and is back by itself after it was cut', async () => {
   const memberId = signIn();
@@ -64,14 +66,14 @@ test('the link carries messages, and is back by itself after it was cut', async 
 test('a refusal for the moment is overcome, one for good ends the sign-in', async () => {
   server.faults.refuseIdentify = { code: 'SERVER_UNAVAILABLE', error: '' };
   signIn();
-  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled());
+  await until(() => expect(console.warn).toHaveBeenCalled());
   server.faults.clear();
   await called('resync.runFirstConnect');
   expect(onIdentifyRejected).not.toHaveBeenCalled();
 
   manager.stop();
   manager.start('demo', 'no token of this server');
-  await vi.waitFor(() => expect(onIdentifyRejected).toHaveBeenCalledOnce());
+  await until(() => expect(onIdentifyRejected).toHaveBeenCalledOnce());
   expect(manager.state.value).toBe('disconnected');
 });
 

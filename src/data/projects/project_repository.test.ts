@@ -15,7 +15,6 @@ import { ProjectRepository } from './project_repository';
 const me = 'usr_demo';
 /** The server of these tests is a real one, on a machine that may be busy. */
 const until = (check: () => void) => vi.waitFor(check, 10_000);
-vi.setConfig({ testTimeout: 30_000 });
 let server: RunningServer;
 let projectId: string;
 let news: ProjectNews;

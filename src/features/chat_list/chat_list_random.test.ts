@@ -160,4 +160,4 @@ test('whatever comes in whatever order, the list shows the conversations as they
       throw error;
     }
   }
-}, 60_000);
+});

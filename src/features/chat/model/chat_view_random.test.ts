@@ -129,4 +129,4 @@ class Run {
 
 test('a list that is kept up to date is the one that a fresh start shows', async () => {
   for (let seed = 1; seed <= 6; seed++) await new Run(seed).check();
-}, 60_000);
+});
