@@ -10,11 +10,13 @@ const longestWait = 1000;
  */
 export function useUnhurried<T>(value: T, initial?: T): T {
   const made = useDeferredValue(value, initial);
-  const [due, setDue] = useState(made);
+  const isMade = Object.is(made, value);
+  const [isDue, setDue] = useState(false);
+  if (isDue && isMade) setDue(false);
   useEffect(() => {
-    if (Object.is(made, value)) return;
-    const timer = setTimeout(() => setDue(value), longestWait);
+    if (isMade) return;
+    const timer = setTimeout(() => setDue(true), longestWait);
     return () => clearTimeout(timer);
-  }, [made, value]);
-  return Object.is(due, value) ? value : made;
+  }, [isMade]);
+  return isDue ? value : made;
 }

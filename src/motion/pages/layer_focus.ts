@@ -1,25 +1,32 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { afterFrame } from '../../core/after_frame';
+import { isOutOfReach } from './out_of_reach';
 
 /**
  * Keeps the focus on the page in front: one that comes up takes it, and has it back where it was when the
  * pages over it are gone. At first that is the element marked `data-autofocus`, if any. Focus outside of the
- * stack is left alone. A layer that `leavesFocus` takes none, not even by a tap.
+ * stack is left alone. A layer that `leavesFocus` takes none, not even by a tap. One that `isShut`, under a panel or on
+ * its way out, gives back what the Tab key brings.
  */
 export function useLayerFocus(
   layerRef: RefObject<HTMLElement | null>,
-  active: boolean,
-  leavesFocus = false,
+  {
+    active,
+    isShut,
+    leavesFocus = false,
+  }: { active: boolean; isShut: boolean; leavesFocus?: boolean },
 ): void {
   const last = useRef<HTMLElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     const layer = layerRef.current;
-    const onFocus = (event: FocusEvent) => {
-      last.current = event.target as HTMLElement;
+    const onFocus = ({ target, relatedTarget: from }: FocusEvent) => {
+      if (!isShut) last.current = target as HTMLElement;
+      else if (from instanceof HTMLElement && !isOutOfReach(from)) from.focus();
+      else (target as HTMLElement).blur();
     };
     layer?.addEventListener('focusin', onFocus);
     return () => layer?.removeEventListener('focusin', onFocus);
-  }, [layerRef]);
+  }, [layerRef, isShut]);
   useEffect(() => {
     const layer = layerRef.current;
     if (!layer || !leavesFocus) return;

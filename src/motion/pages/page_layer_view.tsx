@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { afterFrame } from '../../core/after_frame';
 import { ValueNotifier } from '../../core/notifier';
 import { MotionMuteScope, useMotionReduce } from '../motion_scope';
@@ -49,7 +49,8 @@ export function PageLayerView({
   usePanelPlacement(page, route?.placement);
   // The root view holds several places, each with a heading of its own.
   useHeadingName(layer, entry !== undefined);
-  useLayerFocus(layer, active, route?.leavesFocus);
+  const isShut = leaving || underPanel;
+  useLayerFocus(layer, { active, isShut, leavesFocus: route?.leavesFocus });
   useUncovered(layer, covered);
 
   const motion = reduced ? route?.reducedMotion : route?.motion;
@@ -67,6 +68,13 @@ export function PageLayerView({
     return afterFrame(() => stack.enter(entry));
   }, [stack, entry]);
 
+  const isLeavingPanel = leaving && route?.barrier !== undefined;
+  useEffect(() => {
+    if (!isLeavingPanel) return;
+    // Touches go through it to what it uncovers. The first frame of its way out need not wait for that.
+    return afterFrame(() => layer.current?.toggleAttribute('inert', true));
+  }, [isLeavingPanel]);
+
   return (
     <section
       ref={layer}
@@ -74,11 +82,9 @@ export function PageLayerView({
       data-muted={covered || undefined}
       data-behind={!active || undefined}
       data-leaving={leaving || undefined}
-      // The browser works out the look of everything on a page anew for this. Where a page comes in over it, which
-      // hides it in a moment, its shade keeps the touches off.
-      inert={!active && (underPanel || route?.barrier !== undefined)}
-      // A screen reader must not find what is closed already beside what comes after it.
-      aria-hidden={leaving || undefined}
+      // Rather than `inert`, for which the browser works out the look of everything on a page anew: a panel's barrier
+      // keeps the touches off, `useLayerFocus` the keys.
+      aria-hidden={isShut || undefined}
       tabIndex={-1}
       role={route?.role ?? 'region'}
     >

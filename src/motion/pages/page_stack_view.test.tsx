@@ -175,6 +175,26 @@ test('a page opened while another one leaves takes the page beneath along from w
   next.driver.finish();
 });
 
+test('what lies under an alert is neither read nor reached by keys, and has its focus back afterwards', async () => {
+  const screen = await show();
+  const draft = screen.getByLabelText('草稿');
+  await draft.click();
+  const barrier = { barrierLabel: '', barrierColor: '' };
+  const alert = stack.open(MotionRoutes.dialog(() => <button type="button">好</button>, barrier));
+  await expect.poll(() => alert.driver.value).toBe(1);
+  expect(screen.getByRole('textbox').elements()).toHaveLength(0);
+  const ok = screen.getByRole('button', { name: '好' });
+  for (const keys of ['{Tab}', '{Tab}', '{Shift>}{Tab}{/Shift}', '{Shift>}{Tab}{/Shift}']) {
+    await userEvent.keyboard(keys);
+    await expect.element(draft).not.toHaveFocus();
+  }
+  ((await ok.findElement()) as HTMLElement).focus();
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  await expect.element(ok).toHaveFocus();
+  alert.pop();
+  await expect.element(draft).toHaveFocus();
+});
+
 test('Escape closes an alert, but neither a page nor a word that is being written', async () => {
   const screen = await show();
   stack.open(chat());
