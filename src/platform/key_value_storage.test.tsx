@@ -1,8 +1,29 @@
-import { openDB } from 'idb';
 import { expect, test } from 'vitest';
 import { openKeyValueStorage, SealedKeyValueStorage } from './key_value_storage';
 
 const freshName = () => `test-${crypto.randomUUID()}`;
+
+/** Asks the database itself. */
+function ask<Answer>(
+  name: string,
+  store: 'keys' | 'values',
+  question: (store: IDBObjectStore) => IDBRequest<Answer>,
+): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open(name);
+    opening.onerror = reject;
+    opening.onsuccess = () => {
+      const db = opening.result;
+      const asking = db.transaction(store, 'readwrite');
+      const asked = question(asking.objectStore(store));
+      asking.onabort = reject;
+      asking.oncomplete = () => {
+        db.close();
+        resolve(asked.result);
+      };
+    };
+  });
+}
 
 test('values survive a reopen, and none lies in the database as it was written', async () => {
   const name = freshName();
@@ -16,13 +37,11 @@ test('values survive a reopen, and none lies in the database as it was written',
   expect(await reopened.read('kelvo_theme')).toBeUndefined();
   expect([...(await reopened.readAll())]).toEqual([['kelvo.auth.token', 'secret-token-甲']]);
 
-  const db = await openDB(name);
-  const [sealed] = await db.getAll('values');
+  const [sealed] = await ask(name, 'values', (values) => values.getAll());
   const stored = new TextDecoder('latin1').decode(sealed.data);
   expect(stored).not.toContain('secret-token');
-  const key: CryptoKey = await db.get('keys', 'seal');
+  const key: CryptoKey = await ask(name, 'keys', (keys) => keys.get('seal'));
   await expect(crypto.subtle.exportKey('raw', key)).rejects.toThrow();
-  db.close();
 });
 
 test('operations take effect in the order in which they were asked for', async () => {
@@ -46,9 +65,8 @@ test('a damaged value fails its read instead of passing for an absent one', asyn
   const name = freshName();
   const storage = new SealedKeyValueStorage(name);
   await storage.write('a', '1');
-  const db = await openDB(name);
-  await db.put('values', await db.get('values', 'a'), 'b');
-  db.close();
+  const sealed = await ask(name, 'values', (values) => values.get('a'));
+  await ask(name, 'values', (values) => values.put(sealed, 'b'));
   await expect(storage.read('b')).rejects.toThrow();
   expect(await storage.read('a')).toBe('1');
 });

@@ -1,5 +1,3 @@
-import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
-
 /**
  * Small texts that outlive the page and that other programs must not read. Operations take effect
  * in the order in which they are asked for, awaited or not.
@@ -14,11 +12,6 @@ export interface KeyValueStorage {
 interface Sealed {
   readonly iv: Uint8Array<ArrayBuffer>;
   readonly data: ArrayBuffer;
-}
-
-interface Schema extends DBSchema {
-  keys: { key: 'seal'; value: CryptoKey };
-  values: { key: string; value: Sealed };
 }
 
 /** The storage of this browser; without encryption at hand, one that forgets with the page. */
@@ -39,7 +32,7 @@ export function openKeyValueStorage(): KeyValueStorage {
  */
 export class SealedKeyValueStorage implements KeyValueStorage {
   readonly #name: string;
-  #opened: Promise<{ db: IDBPDatabase<Schema>; key: CryptoKey }> | undefined;
+  #opened: Promise<{ db: IDBDatabase; key: CryptoKey }> | undefined;
   #last: Promise<unknown> = Promise.resolve();
 
   constructor(name = 'kelvo-sealed') {
@@ -49,7 +42,8 @@ export class SealedKeyValueStorage implements KeyValueStorage {
   read(key: string): Promise<string | undefined> {
     return this.#inTurn(async () => {
       const { db, key: seal } = await this.#open();
-      const sealed = await db.get('values', key);
+      const values = db.transaction('values').objectStore('values');
+      const sealed: Sealed | undefined = await answerOf(values.get(key));
       return sealed && unsealText(seal, key, sealed);
     });
   }
@@ -57,22 +51,26 @@ export class SealedKeyValueStorage implements KeyValueStorage {
   write(key: string, value: string): Promise<void> {
     return this.#inTurn(async () => {
       const { db, key: seal } = await this.#open();
-      await db.put('values', await sealText(seal, key, value), key);
+      const sealed = await sealText(seal, key, value);
+      await change(db, 'values', (values) => values.put(sealed, key));
     });
   }
 
   delete(key: string): Promise<void> {
     return this.#inTurn(async () => {
       const { db } = await this.#open();
-      await db.delete('values', key);
+      await change(db, 'values', (values) => values.delete(key));
     });
   }
 
   readAll(): Promise<ReadonlyMap<string, string>> {
     return this.#inTurn(async () => {
       const { db, key: seal } = await this.#open();
-      const read = db.transaction('values');
-      const [names, values] = await Promise.all([read.store.getAllKeys(), read.store.getAll()]);
+      const store = db.transaction('values').objectStore('values');
+      const [names, values] = await Promise.all([
+        answerOf(store.getAllKeys() as IDBRequest<string[]>),
+        answerOf<Sealed[]>(store.getAll()),
+      ]);
       const texts = await Promise.all(
         values.map((sealed, i) => unsealText(seal, names[i] as string, sealed)),
       );
@@ -96,16 +94,18 @@ export class SealedKeyValueStorage implements KeyValueStorage {
   }
 
   async #connect() {
-    const db = await openDB<Schema>(this.#name, 1, {
-      upgrade(fresh) {
-        fresh.createObjectStore('keys');
-        fresh.createObjectStore('values');
-      },
-      terminated: () => {
-        this.#opened = undefined;
-      },
-    });
-    return { db, key: (await db.get('keys', 'seal')) ?? (await makeSealKey(db)) };
+    const opening = indexedDB.open(this.#name, 1);
+    opening.onupgradeneeded = () => {
+      opening.result.createObjectStore('keys');
+      opening.result.createObjectStore('values');
+    };
+    const db = await answerOf(opening);
+    // The browser has closed it, as when the member clears what is stored.
+    db.onclose = () => {
+      this.#opened = undefined;
+    };
+    const key = await answerOf(db.transaction('keys').objectStore('keys').get('seal'));
+    return { db, key: key ?? (await makeSealKey(db)) };
   }
 }
 
@@ -134,17 +134,38 @@ export class MemoryKeyValueStorage implements KeyValueStorage {
   }
 }
 
-async function makeSealKey(db: IDBPDatabase<Schema>): Promise<CryptoKey> {
+function answerOf<Answer>(request: IDBRequest<Answer>): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+/** Resolves when the change is stored. */
+function change(db: IDBDatabase, name: string, act: (store: IDBObjectStore) => void) {
+  return new Promise<void>((resolve, reject) => {
+    const writing = db.transaction(name, 'readwrite');
+    writing.oncomplete = () => resolve();
+    writing.onabort = () => reject(writing.error);
+    act(writing.objectStore(name));
+  });
+}
+
+async function makeSealKey(db: IDBDatabase): Promise<CryptoKey> {
   const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',
     'decrypt',
   ]);
   // Two tabs may open the app for the first time at once: the key stored first is everybody's.
-  const write = db.transaction('keys', 'readwrite');
-  const first = await write.store.get('seal');
-  if (!first) await write.store.put(made, 'seal');
-  await write.done;
-  return first ?? made;
+  let kept = made;
+  await change(db, 'keys', (keys) => {
+    const first = keys.get('seal');
+    first.onsuccess = () => {
+      if (first.result) kept = first.result;
+      else keys.put(made, 'seal');
+    };
+  });
+  return kept;
 }
 
 async function sealText(seal: CryptoKey, name: string, value: string): Promise<Sealed> {
