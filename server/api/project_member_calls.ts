@@ -62,8 +62,9 @@ export function projectMemberCalls(app: FastifyInstance, { world }: ServerContex
         ? world.project(params.projectId, member.id)
         : governed(world, params.projectId, member.id);
       if (params.memberId === project.creatorId) throw invalid('不能移除项目创建人');
-      const removed = project.members.delete(params.memberId);
+      // Whoever is removed hears of it, too.
       tellProject(world, project.id, { reason: 'member_changed' });
+      const removed = project.members.delete(params.memberId);
       return { removed };
     },
   );

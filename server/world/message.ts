@@ -63,6 +63,7 @@ export function quoteOf(message: Message, decisionAsk?: string): ReplyTo {
 }
 
 function previewOf(message: Message): string {
+  if (message.status === 'recalled') return '';
   if (message.msgType === 'image') return '[图片]';
   if (message.msgType === 'file') return `[文件] ${message.media?.name ?? ''}`.trim();
   return [...message.text.slice(0, 80)].slice(0, 40).join('');
