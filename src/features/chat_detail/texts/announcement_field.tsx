@@ -1,10 +1,9 @@
-import { useLayoutEffect, useRef } from 'react';
-import { usePage } from '../../../motion/pages/page_context';
+import { useRef } from 'react';
+import { useLateFocusAtEnd } from '../../../widgets/keyboard/use_late_focus';
 import styles from './chat_texts.module.css';
 
 export const longestAnnouncement = 500;
 
-/** Takes the focus, as soon as its page stands. */
 export function AnnouncementField({
   text,
   readOnly,
@@ -15,18 +14,7 @@ export function AnnouncementField({
   onChange: (text: string) => void;
 }) {
   const field = useRef<HTMLTextAreaElement>(null);
-  const driver = usePage()?.driver;
-  useLayoutEffect(() => {
-    const begin = () => {
-      const { current: input } = field;
-      input?.focus({ preventScroll: true });
-      input?.setSelectionRange(input.value.length, input.value.length);
-    };
-    if (!driver || driver.status === 'completed') return begin();
-    return driver.onStatus((status) => {
-      if (status === 'completed') begin();
-    });
-  }, [driver]);
+  useLateFocusAtEnd(field);
   return (
     <textarea
       ref={field}

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { firstUnits } from '../../../../core/first_units';
 import { useIsShown } from '../../../../core/use_is_shown';
 import { useProvider } from '../../../../core/use_provider';
@@ -10,6 +10,7 @@ import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edi
 import { OtherVersion, SavedTag, TextEditFoot } from '../../../../widgets/forms/text_edit_parts';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
+import { useLateFocusAtEnd } from '../../../../widgets/keyboard/use_late_focus';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
 import { useReports } from '../../../../widgets/overlays/use_reports';
@@ -143,7 +144,6 @@ export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; st
   );
 }
 
-/** Takes the focus as soon as its page stands. */
 function TextField({
   title,
   hint,
@@ -162,18 +162,7 @@ function TextField({
   onChange: (text: string) => void;
 }) {
   const field = useRef<HTMLTextAreaElement>(null);
-  const driver = usePage()?.driver;
-  useLayoutEffect(() => {
-    const begin = () => {
-      const { current: input } = field;
-      input?.focus({ preventScroll: true });
-      input?.setSelectionRange(input.value.length, input.value.length);
-    };
-    if (!driver || driver.status === 'completed') return begin();
-    return driver.onStatus((status) => {
-      if (status === 'completed') begin();
-    });
-  }, [driver]);
+  useLateFocusAtEnd(field);
   const blur = useEffectEvent(() => field.current?.blur());
   useEffect(() => {
     if (readOnly) blur();
