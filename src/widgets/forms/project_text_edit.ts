@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { Unsubscribe } from '../../core/notifier';
 
 /** What the page that edits a text of a project is told. */
 export interface ProjectTextEdit {
@@ -6,6 +7,8 @@ export interface ProjectTextEdit {
   readonly id: string;
   readonly title: string;
   readonly initial: string;
+  /** Tells what others save there meanwhile, for texts that are not the member's alone. */
+  readonly follow?: (onSaved: (text: string) => void) => Unsubscribe;
   /** Stands in the empty field. */
   readonly hint: string;
   /** In UTF-16 units. */

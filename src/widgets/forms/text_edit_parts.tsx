@@ -13,7 +13,9 @@ const nearEnd = 50;
 export function OtherVersion({ isSaved, onSwap }: { isSaved: boolean; onSwap: () => void }) {
   return (
     <div className={styles.other} role="status" data-testid="pte-aside">
-      <span>{isSaved ? '这是你上次写的，还没保存' : '内容已有更新，你上次写的还没保存'}</span>
+      <span>
+        {isSaved ? '内容已有更新，这是你写的，还没保存' : '内容已有更新，你上次写的还没保存'}
+      </span>
       <Pressable kind="text" data-testid="pte-swap" onClick={onSwap}>
         {isSaved ? '换回最新的' : '换成我写的'}
       </Pressable>

@@ -27,6 +27,8 @@ export function ProjectBackgroundPane({ controller, embedded }: ProjectPaneProps
       id: `${projectId}.background`,
       title: '项目背景',
       initial: background,
+      follow: (onSaved) =>
+        controller.card.listen(() => onSaved(controller.card.value?.background ?? background)),
       hint: '写下项目背景：业务是什么、团队怎么协作、有哪些红线与工程习惯——支持 Markdown，保存后注入给项目内全部数字同事。',
       monospace: true,
       discardTitle: '放弃对项目背景的修改？',

@@ -78,6 +78,30 @@ test('what somebody else has saved since is edited first; the own old edit is a 
   await expect.poll(() => stored.size).toBe(0);
 });
 
+test('what others save meanwhile comes into an untouched field, and beside what was written', async () => {
+  let tell = (_text: string) => {};
+  const follow: ProjectTextEdit['follow'] = (onSaved) => {
+    tell = onSaved;
+    return () => {};
+  };
+  const { screen, stored, input, save, onSave } = await open({ follow });
+  tell('设计和测试');
+  await expect.element(input).toHaveValue('设计和测试');
+  await input.fill('设计、测试和发布');
+  tell('只做设计');
+  const swap = screen.getByTestId('pte-swap');
+  await expect.element(swap).toHaveTextContent('换回最新的');
+  await expect.element(input).toHaveValue('设计、测试和发布');
+  // The next page would begin with what was saved, too.
+  expect(stored.get('duty')).toBe(JSON.stringify(['设计、测试和发布', '设计和测试']));
+  await swap.click();
+  await expect.element(input).toHaveValue('只做设计');
+  await swap.click();
+  await save.click();
+  expect(onSave).toHaveBeenCalledWith('设计、测试和发布');
+  await expect.poll(() => stored.size).toBe(0);
+});
+
 test('a text is cut at its limit, never through a character; it can be emptied at once', async () => {
   const { screen, input, onSave } = await open({ maxLength: 10, clearLabel: '清空职责' });
   await input.fill(`${'长'.repeat(9)}😀`);

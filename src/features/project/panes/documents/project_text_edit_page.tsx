@@ -25,7 +25,8 @@ const nothingTime = 2400;
 
 /** Edits one text of a project in full size; closes with true once it is saved. */
 export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; start: EditStart }) {
-  const { id, title, initial, hint, maxLength, monospace, header, discardTitle, onSave } = edit;
+  const { id, title, initial, hint, maxLength, monospace, header, discardTitle, follow, onSave } =
+    edit;
   const page = usePage<boolean>();
   const edits = useProvider(keptEdits);
   const overlays = useOverlays();
@@ -33,17 +34,28 @@ export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; st
   const isShown = useIsShown();
   const { bottom, keyboard } = useOverlayFrame();
   const [text, setText] = useState(start.text);
+  /** What is saved by now, and what of that the member has seen in the field. */
+  const [latest, setLatest] = useState(initial);
+  const [basis, setBasis] = useState(initial);
   const [aside, setAside] = useState(start.aside);
   const [saving, setSaving] = useState<Saving>('idle');
   const nothing = useBriefly(nothingTime);
   const isIdle = saving === 'idle';
-  const dirty = isOther(text, initial);
+  const dirty = isOther(text, latest);
 
-  const write = (next: string) => {
+  const write = (next: string, seen = basis) => {
     setText(next);
+    setBasis(seen);
     nothing.end();
-    edits.keep(id, next, initial);
+    edits.keep(id, next, seen);
   };
+  const onSaved = useEffectEvent((news: string) => {
+    if (!isIdle || !isOther(news, latest)) return;
+    setLatest(news);
+    if (dirty && isOther(news, text)) setAside(news);
+    else write(news, news);
+  });
+  useEffect(() => follow?.((news) => onSaved(news)), [follow]);
   const save = async (next: string) => {
     nothing.end();
     setSaving('saving');
@@ -115,11 +127,11 @@ export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; st
         {header}
         {aside !== undefined && isIdle && (
           <OtherVersion
-            isSaved={!isOther(aside, initial)}
+            isSaved={!isOther(aside, latest)}
             onSwap={() => {
-              edits.putAside(id, text, initial);
+              edits.putAside(id, text, latest);
               setAside(text);
-              write(aside);
+              write(aside, latest);
             }}
           />
         )}
@@ -130,10 +142,10 @@ export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; st
           readOnly={!isIdle}
           monospace={monospace}
           maxLength={maxLength}
-          onChange={write}
+          onChange={(next) => write(next)}
         />
         <TextEditFoot
-          edit={edit}
+          edit={{ ...edit, initial: latest }}
           length={text.length}
           dirty={dirty}
           hasNothing={nothing.isOn}
