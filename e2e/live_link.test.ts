@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 
@@ -54,8 +55,8 @@ test('two hundred messages that came while the line was cut are all there afterw
   // Rows far from the screen are not kept, so each is noted when it passes.
   const seen = new Set<string>();
   const scrollBack = async () => {
-    await page.mouse.wheel(0, -250);
-    await page.waitForTimeout(50);
+    await page.mouse.wheel(0, -500);
+    await untilStill(page);
     for (const text of await list.getByText(/^第 \d+ 条$/).allTextContents()) seen.add(text);
     return seen.has('第 1 条');
   };

@@ -99,9 +99,10 @@ test('a mission is cancelled with what is left of it; a failure leaves it as it 
   await cancel();
   await page.getByText(/^没能取消 Mission：/).waitFor();
 
-  app.server.faults.delay(call, 1000, 1);
+  const letGo = app.server.faults.stall(call);
   await cancel();
   await page.getByText('取消中…').waitFor();
+  letGo();
   await page.getByText('Mission 已取消 · 已完成任务的产出保留在项目中').waitFor();
   await status(page).getByText('已取消', { exact: true }).waitFor();
   expect(next.status).toBe('cancelled');
@@ -119,11 +120,12 @@ test('the swarm switch shows the choice at once, and takes it back when it is re
   await page.getByText('没能切换蜂群并行：你已经没有更改它的权限，已刷新成最新状态').waitFor();
   await expect.poll(isOn).toBe('false');
 
-  app.server.faults.delay(call, 2000, 1);
+  const letGo = app.server.faults.stall(call);
   await swarm.tap();
   await expect.poll(isOn).toBe('true');
   expect(mission.swarm).toBe(false);
-  await expect.poll(() => mission.swarm, { timeout: 5000 }).toBe(true);
+  letGo();
+  await expect.poll(() => mission.swarm).toBe(true);
   expect(await isOn()).toBe('true');
 });
 

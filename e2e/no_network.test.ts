@@ -1,9 +1,7 @@
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { journeyApp } from './support/journey_app';
 
-// The service worker fetches the whole app first.
-vi.setConfig({ testTimeout: 90_000 });
 const app = journeyApp();
 
 const tab = (page: Page, name: string) =>

@@ -1,10 +1,8 @@
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
-// The service worker fetches the whole app first.
-vi.setConfig({ testTimeout: 90_000 });
 const app = journeyApp();
 
 /** The member follows a link to a website that consists of this. */

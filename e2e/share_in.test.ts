@@ -1,12 +1,10 @@
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { enterPin, turnLockOn } from './support/app_lock';
 import { journeyApp } from './support/journey_app';
 
-// The service worker fetches the whole app first.
-vi.setConfig({ testTimeout: 90_000 });
 const app = journeyApp();
 const groupId = 'ch_product';
 

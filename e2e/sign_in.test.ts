@@ -60,7 +60,7 @@ test('a refused sign-in says why and loses nothing; an unreachable server is tol
 
 test('two quick taps sign in once, and a slow server is shown', async () => {
   const page = await openLogin();
-  app.server.faults.delay('/api/auth/login', 600);
+  const letGo = app.server.faults.stall('/api/auth/login');
   let calls = 0;
   page.on('request', (request) => {
     if (request.url().endsWith('/api/auth/login')) calls++;
@@ -69,6 +69,7 @@ test('two quick taps sign in once, and a slow server is shown', async () => {
   await field(page, '密码').fill('demo1234');
   await button(page, '登录').dblclick();
   await page.getByText('登录中…').waitFor();
+  letGo();
   await chats(page).first().waitFor();
   expect(calls).toBe(1);
 });
@@ -112,11 +113,12 @@ test('a registration that is on its way cannot be left', async () => {
   await field(page, '账号').last().fill('xiaoli');
   await field(page, '密码').last().fill('secret');
   await field(page, '确认密码').fill('secret');
-  app.server.faults.delay('/api/auth/register', 800);
+  const letGo = app.server.faults.stall('/api/auth/register');
   await button(page, '注册并登录').tap();
   await button(page, '返回').tap();
   await page.goBack();
   await page.getByText('正在注册…').waitFor();
+  letGo();
   await expect.poll(() => page.url()).toContain('/home');
 });
 
@@ -138,7 +140,7 @@ test('the next member sees nothing of the one before', async () => {
   await chats(fresh).first().waitFor();
   await vi.waitFor(async () => expect(await shown(page)).toEqual(await shown(fresh)), 10_000);
   expect(await shown(page)).not.toEqual(before);
-}, 60_000);
+});
 
 test('a sign-out counts in every tab, and none of them ends the sign-in that follows', async () => {
   const page = await app.open({ reducedMotion: true });

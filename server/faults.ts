@@ -10,7 +10,6 @@ interface CallFault {
 interface HeldAnswer {
   readonly call: string;
   readonly released: Promise<void>;
-  readonly letGo: () => void;
   timesLeft: number;
 }
 
@@ -21,6 +20,7 @@ interface HeldAnswer {
  *     server.faults.fail('POST /api/upload', 503, {}, 1);  only the next one
  *     server.faults.delay('/api/channels/:channelId/messages', 2000);
  *     const letGo = server.faults.hold('/api/channels');   made now, delivered when `letGo()` is called
+ *     const letGo = server.faults.stall('/api/channels');  not even looked at before `letGo()` is called
  *     server.faults.dropSockets();
  *
  * A call is named by its path or by its pattern, with the method in front where it matters.
@@ -28,6 +28,8 @@ interface HeldAnswer {
 export class Faults {
   private callFaults: CallFault[] = [];
   private heldAnswers: HeldAnswer[] = [];
+  /** They end what somebody still waits for. */
+  private readonly releases = new Set<() => void>();
 
   /** Every open socket, identified or not. */
   readonly sockets = new Set<WebSocket>();
@@ -62,13 +64,17 @@ export class Faults {
     this.add(call, times, () => new Promise((resolve) => setTimeout(resolve, ms).unref()));
   }
 
+  /** What a slow server has not even looked at. */
+  stall(call: string): () => void {
+    const { released, letGo } = this.barrier();
+    this.add(call, Number.POSITIVE_INFINITY, () => released);
+    return letGo;
+  }
+
   /** The answer tells the world as it was when it was asked, however late it comes. */
   hold(call: string, times = Number.POSITIVE_INFINITY): () => void {
-    let letGo = () => {};
-    const released = new Promise<void>((resolve) => {
-      letGo = resolve;
-    });
-    const held: HeldAnswer = { call, released, letGo, timesLeft: times };
+    const { released, letGo } = this.barrier();
+    const held: HeldAnswer = { call, released, timesLeft: times };
     this.heldAnswers.push(held);
     return () => {
       held.timesLeft = 0;
@@ -90,8 +96,9 @@ export class Faults {
 
   clear(): void {
     this.callFaults = [];
-    for (const held of this.heldAnswers) held.letGo();
     this.heldAnswers = [];
+    for (const letGo of this.releases) letGo();
+    this.releases.clear();
     this.refuseSockets = false;
     this.ignoreIdentify = false;
     this.refuseIdentify = undefined;
@@ -121,6 +128,15 @@ export class Faults {
 
   mayPass(kind: string): boolean {
     return !this.heldKinds.has(kind) && !this.heldKinds.has('*');
+  }
+
+  private barrier(): { released: Promise<void>; letGo: () => void } {
+    let letGo = () => {};
+    const released = new Promise<void>((resolve) => {
+      letGo = resolve;
+    });
+    this.releases.add(letGo);
+    return { released, letGo };
   }
 
   private add(call: string, times: number, act: CallFault['act']): void {
