@@ -96,6 +96,11 @@ test('while older messages come in, the list moves with the finger and by nothin
       type,
       touchPoints: y === undefined ? [] : [{ x: 195, y }],
     });
+  // The browser may lay the page out at any moment between two frames. Here it does so at each change.
+  await page.evaluate(() => {
+    const layOut = new MutationObserver(() => document.body.getBoundingClientRect());
+    layOut.observe(document.body, { childList: true, subtree: true });
+  });
   const older = `/api/channels/${groupId}/messages`;
   // The rows there find their heights only now.
   const goNearTop = async () => {

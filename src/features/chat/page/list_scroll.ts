@@ -1,5 +1,6 @@
 import { afterFrame } from '../../../core/after_frame';
 import { Emitter, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { steadyScroll } from '../../../motion/list/steady_scroll';
 import { MotionDriver } from '../../../motion/motion_driver';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import type { ChatHistory } from '../model/chat_history';
@@ -39,12 +40,11 @@ export class ListScroll {
   #following: boolean;
   #inWindow: boolean;
   /** The row that must be where it was once the new rows are rendered. */
-  #anchor?: { readonly row: Element; readonly top: number; readonly wayUp: number };
+  #anchor?: { readonly row: Element; readonly top: number };
   /** Of the last scrolling. */
   #lastOffset: number;
   #cancelLook = () => {};
   #touching = false;
-  #lastScroll = Number.NEGATIVE_INFINITY;
   #lastTouch = Number.NEGATIVE_INFINITY;
 
   constructor(chat: ScrolledChat, startOffset = 0) {
@@ -75,6 +75,7 @@ export class ListScroll {
     );
     scroller.addEventListener('wheel', () => this.#onHand(false), options);
     const stops = [
+      steadyScroll(scroller),
       this.#glide.listen((offset) => {
         this.offset = offset;
       }),
@@ -131,12 +132,7 @@ export class ListScroll {
     if (!anchor?.row.isConnected) return;
     // Under the hand, too, the list follows if no message has come.
     const way = this.#following ? 0 : anchor.top - anchor.row.getBoundingClientRect().top;
-    const offset = this.offset + way;
-    const isMoving = this.held || performance.now() - this.#lastScroll < touchPause;
-    // While it moves a list, the browser counts from the upper end: unless it is told anew where the list stands, it
-    // jumps by all that came or went above. It hears only of a change, hence a pixel there and back.
-    if (isMoving && this.wayUp !== anchor.wayUp) this.offset = offset > 0 ? offset - 1 : 1;
-    if (this.offset !== offset) this.offset = offset;
+    if (way !== 0) this.offset += way;
     this.#lastOffset = this.offset;
   }
 
@@ -225,8 +221,6 @@ export class ListScroll {
     this.#onMove();
     // The hand has gone on since the rows changed, and they are not rendered yet.
     if (this.#anchor) this.#holdPlaceOf(this.#anchor.row);
-    // Not where it was put by itself.
-    if (this.offset !== this.#lastOffset) this.#lastScroll = performance.now();
     this.#lastOffset = this.offset;
     if (this.#inWindow || this.#glide.running) return;
     const following = this.#lastOffset < followRange;
@@ -257,7 +251,7 @@ export class ListScroll {
   }
 
   #holdPlaceOf(row: Element): void {
-    this.#anchor = { row, top: row.getBoundingClientRect().top, wayUp: this.wayUp };
+    this.#anchor = { row, top: row.getBoundingClientRect().top };
   }
 
   #onDelta({ type, appendedIsMine, missed = 0 }: ChatViewDelta): void {

@@ -1,4 +1,5 @@
 import type { Unsubscribe } from '../../../core/notifier';
+import { steadyScroll } from '../../../motion/list/steady_scroll';
 import type { WorkStatusController } from '../model/work_status_controller';
 
 /** Closer to its end than this, the list follows what is new. */
@@ -39,6 +40,7 @@ export function keepPlace(
     if (kept !== undefined) scroller.scrollTop = -kept;
   });
   const stops = [
+    steadyScroll(scroller),
     rows.appended.listen(() => {
       const isMoving = performance.now() - lastMove < handPause;
       if (offset > 0 && offset < followRange && kept === undefined && !isMoving) {
