@@ -4,13 +4,13 @@ import * as StartProviders from '../../data/start_providers';
 import * as MotionTokens from '../../motion/motion_tokens';
 import { ChatListController } from './chat_list_controller';
 import { ChatListDensityPref, type ChatListDensityState } from './chat_list_density_pref';
-import { FramePacer } from './model/frame_pacer';
+import { Pacer } from './model/pacer';
 
 /** The app's one conversation list. */
 export const controller: Provider<ChatListController> = provider('chatListController', (ref) => {
   const auth = ref.get(StartProviders.authStore);
   // While messages pour in, the rows have time to glide to their places before the order changes again.
-  const pacer = new FramePacer(() => (controller.keys.value.length > 0 ? MotionTokens.base : 0));
+  const pacer = new Pacer(() => (controller.keys.value.length > 0 ? MotionTokens.base : 0));
   const controller: ChatListController = new ChatListController({
     channels: ref.get(StartProviders.channelRepository),
     myAgents: ref.get(StartProviders.myAgents),

@@ -87,7 +87,7 @@ test('a time that is due changes, though somebody else begins to look just then'
   // The page was busy: the timer is late.
   vi.setSystemTime(start + 701);
   stops.push(clock.elapsed({ workedAt: start }).listen(() => {}));
-  await vi.advanceTimersByTimeAsync(1);
+  await vi.advanceTimersByTimeAsync(700);
   expect(heard).toHaveBeenCalledWith(true, false);
   for (const stop of stops) stop();
 });

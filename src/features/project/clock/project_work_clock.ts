@@ -22,6 +22,7 @@ export class ProjectWorkClock {
   readonly #now: () => number;
   readonly #shown = new Set<Pick<ShownTime<unknown>, 'update' | 'changesAt'>>();
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #wakesAt = Number.POSITIVE_INFINITY;
   #disposed = false;
 
   constructor(now: () => number = nowMs) {
@@ -50,27 +51,40 @@ export class ProjectWorkClock {
 
   dispose(): void {
     this.#disposed = true;
-    clearTimeout(this.#timer);
+    this.#rest();
   }
 
   #time<T>(rule: TimeRule<T>): ValueListenable<T> {
     const time: ShownTime<T> = new ShownTime(rule, this.#now, (isWatched) => {
-      if (isWatched) this.#shown.add(time);
-      else this.#shown.delete(time);
-      this.#schedule();
+      if (isWatched) {
+        this.#shown.add(time);
+        this.#wakeBy(time.changesAt);
+      } else {
+        this.#shown.delete(time);
+        if (this.#shown.size === 0) this.#rest();
+      }
     });
     return time;
   }
 
-  #schedule(): void {
+  /** Sets the timer only where it would be late: hundreds of times are shown at once, and each setting takes a while. */
+  #wakeBy(at: number): void {
+    if (at >= this.#wakesAt || this.#disposed) return;
+    this.#rest();
+    this.#wakesAt = at;
+    this.#timer = setTimeout(() => this.#wake(), at - this.#now());
+  }
+
+  #wake(): void {
+    this.#rest();
+    const now = this.#now();
+    for (const time of [...this.#shown]) if (time.changesAt <= now) time.update();
+    this.#wakeBy(Math.min(...[...this.#shown].map(({ changesAt }) => changesAt)));
+  }
+
+  #rest(): void {
     clearTimeout(this.#timer);
-    const next = Math.min(...[...this.#shown].map(({ changesAt }) => changesAt));
-    if (next === Number.POSITIVE_INFINITY || this.#disposed) return;
-    this.#timer = setTimeout(() => {
-      const now = this.#now();
-      for (const time of [...this.#shown]) if (time.changesAt <= now) time.update();
-      this.#schedule();
-    }, next - this.#now());
+    this.#wakesAt = Number.POSITIVE_INFINITY;
   }
 }
 
