@@ -15,6 +15,7 @@ import { type Cost, costOf } from './support/main_thread';
 const me = 'usr_demo';
 const groupId = 'ch_product';
 const crowdId = 'bench_crowd';
+const agentChatId = 'ch_usr_demo_agent_aqi';
 const projectId = 'proj_member';
 const orgId = 'org_yunshan';
 const runs = 3;
@@ -49,12 +50,14 @@ async function openAll(page: Page): Promise<void> {
     }
   }
   await openTwice(page, '通讯录', page.getByTestId(`org-${orgId}`), 'an organisation');
-  await openTwice(
-    page,
-    '项目',
-    page.getByTestId(`project-row-${projectId}`),
-    'a project, 500 tasks',
-  );
+  const project = page.getByTestId(`project-row-${projectId}`);
+  await openTwice(page, '项目', project, 'a project, 500 tasks');
+  await project.tap();
+  for (const time of ['first', 'again']) {
+    await tap(page, page.getByTestId('task-seg-list'), `its tasks in a list, ${time}`);
+    await page.getByTestId('task-seg-board').tap();
+  }
+  await page.goBack();
   await tab(page, '消息').tap();
   await page.locator(`[data-row="${groupId}"]`).tap();
   const decisions = page.getByRole('button', { name: /件等你定，点开处理/ });
@@ -63,6 +66,14 @@ async function openAll(page: Page): Promise<void> {
     await page.getByTestId('decision-close').tap();
   }
   await page.goBack();
+  await page.locator(`[data-row="${agentChatId}"]`).tap();
+  await page.getByRole('button', { name: '聊天信息' }).tap();
+  await page.getByRole('button', { name: 'Agent 档案' }).tap();
+  for (const time of ['first', 'again']) {
+    await tap(page, page.getByRole('button', { name: /^记忆/ }), `500 memories, ${time}`);
+    await page.goBack();
+  }
+  for (const _ of ['archive', 'details', 'chat']) await page.goBack();
   await page.locator(`[data-row="${crowdId}"]`).tap();
   await page.getByRole('button', { name: '聊天信息' }).tap();
   const members = page.getByRole('button', { name: '查看全部' });
@@ -105,6 +116,10 @@ function fillWorld({ world }: RunningServer): void {
     const message = post(world, group, agent, { text: `第 ${i} 件事要你定` });
     const options = ['先做新的', '先把旧的改完'];
     raiseDecisions(world, message, me, [{ ask: `第 ${i} 件：先做哪一个？`, options }]);
+  }
+  const memories = world.memories.get(agent.id)?.entries ?? [];
+  for (let i = memories.length; i < 500; i++) {
+    memories.push({ id: `bench_${i}`, content: `第 ${i} 件要记住的事`, createdAt: Date.now() });
   }
   const crowd = new Channel(crowdId, 'group', '很大的群', me, Date.now());
   for (const id of everybody) crowd.join(id);
