@@ -288,3 +288,22 @@ test('a conversation that could not be loaded can be tried again', async () => {
   await page.getByRole('button', { name: '重试', exact: true }).tap();
   await rowOf(page, chatOf(groupId).lastMessage ?? { id: '' }).waitFor();
 });
+
+test('the messages come in where they stay: the composer has its room before them', async () => {
+  const page = await app.open();
+  const row = page.locator(`[data-row="${groupId}"]`);
+  await row.waitFor();
+  const heights = await page.evaluateHandle(() => {
+    const heights = new Set<number>();
+    const watch = () => {
+      const list = document.querySelector('[data-testid="chat-list"]');
+      if (list) heights.add(list.clientHeight);
+      requestAnimationFrame(watch);
+    };
+    watch();
+    return heights;
+  });
+  await openChat(page);
+  await page.getByPlaceholder('发消息…').waitFor();
+  expect(await heights.evaluate((heights) => heights.size)).toBe(1);
+});

@@ -85,19 +85,19 @@ function ChatPage({
   const switchVm = useValue(chat.headerSwitch);
   const bar = useDuoTopBar(headerNeeds(header, onBack !== undefined));
   useTellTopBar(bar);
-  const parts = useParts(onBack !== undefined);
+  const hasList = useAfterFirstFrame(onBack !== undefined);
   const measures = { '--bar-bottom': `${bar.contentTop}px`, '--keyboard': `${keyboard}px` };
   return (
     <ChatPageContext value={conversation}>
       <div className={styles.page} style={measures as CSSProperties}>
         <div className={styles.column} data-still={reduce || undefined}>
-          {parts > 0 && (
+          {hasList && (
             <OpenDecisionsContext value={decisions.open}>
               <ConversationList conversation={conversation} />
             </OpenDecisionsContext>
           )}
-          <div ref={conversation.composerRow}>
-            {parts > 1 && <ChatComposer ref={conversation.setComposer} chat={chat} />}
+          <div ref={conversation.composerRow} className={styles.composer}>
+            <ChatComposer ref={conversation.setComposer} chat={chat} />
           </div>
         </div>
         <TopEdge scroll={conversation.scroll} height={bar.contentTop} />
@@ -120,15 +120,15 @@ function ChatPage({
 }
 
 /**
- * How much of the page is built, from 0 to 2. One that slides in is not in sight yet: with a frame for each part,
- * neither the tap nor the movement waits for the whole.
+ * Whether the messages are built. On a page that slides in they come with the frame after the first, in which next to
+ * nothing of it is in sight: neither the tap nor the movement waits for them.
  */
-function useParts(slidesIn: boolean): number {
-  const [parts, setParts] = useState(slidesIn ? 0 : 2);
+function useAfterFirstFrame(slidesIn: boolean): boolean {
+  const [isOver, setOver] = useState(!slidesIn);
   useEffect(() => {
-    if (parts < 2) return afterFrame(() => setParts(parts + 1));
-  }, [parts]);
-  return parts;
+    if (!isOver) return afterFrame(() => setOver(true));
+  }, [isOver]);
+  return isOver;
 }
 
 function useConversation(
