@@ -307,3 +307,30 @@ test('the messages come in where they stay: the composer has its room before the
   await page.getByPlaceholder('发消息…').waitFor();
   expect(await heights.evaluate((heights) => heights.size)).toBe(1);
 });
+
+test('dots that pulse leave the page asleep', async () => {
+  const page = await app.open();
+  await openChat(page);
+  await untilStill(page);
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Performance.enable');
+  const restyles = async () => {
+    const { metrics } = await devtools.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'RecalcStyleCount')?.value ?? 0;
+  };
+  const turns = (count: number) =>
+    page.evaluate(async (count) => {
+      const dot = document
+        .getAnimations()
+        .find(({ effect }) => effect?.getTiming().iterations === Number.POSITIVE_INFINITY);
+      const turn = () => dot?.effect?.getComputedTiming().currentIteration ?? Number.NaN;
+      for (const last = turn() + count; turn() < last; ) {
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      }
+    }, count);
+  await turns(1);
+  const before = await restyles();
+  await turns(3);
+  // Whoever listens to their turns brings several each time.
+  expect((await restyles()) - before).toBeLessThan(12);
+});

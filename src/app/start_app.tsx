@@ -14,6 +14,7 @@ import * as ChatListProviders from '../features/chat_list/chat_list_providers';
 import { readPersisted as readTheme, themeBootstrap } from '../features/me/theme_pref';
 import { projectPages } from '../features/project/open';
 import { projectOpener } from '../features/project/project_opener';
+import { deafToTurns } from '../motion/endless_turns';
 import { openKeyValueStorage } from '../platform/key_value_storage';
 import { KelvoGlassTier } from '../widgets/glass/kelvo_glass_tier';
 import { movingFrames } from '../widgets/glass/moving_frames';
@@ -61,7 +62,7 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   followAppLockOfOtherTabs(container);
   lock?.seat(container);
   if (!login) await loginPage.load().catch(() => {});
-  createRoot(place).render(
+  createRoot(deafToTurns(place)).render(
     <KelvoApp container={container} glassQuality={glassTier.startQuality} />,
   );
   glassTier.start();
