@@ -1,5 +1,6 @@
 import type { PanelPlacement } from '../../motion/pages/motion_route';
 import { KelvoGlassSurface } from '../glass/glass_surface';
+import { MenuName } from '../overlays/menu_name';
 import type { TabBarProps } from './tab_bar_item';
 import { TabButton } from './tab_button';
 import styles from './tab_popover.module.css';
@@ -13,7 +14,7 @@ export function TabPopover({ items, current, onTap }: TabBarProps) {
       className={styles.popover}
       data-testid="pad-tabbar-popover"
     >
-      <h2 className={styles.title}>切换页面</h2>
+      <MenuName>切换页面</MenuName>
       {items.map((item, index) => (
         <TabButton
           key={item.icon}

@@ -9,6 +9,7 @@ import { Pressable } from '../../../motion/pressable';
 import type { WindowMetrics } from '../../../platform/window_metrics';
 import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../../../widgets/icons/line_icon';
+import { MenuName } from '../../../widgets/overlays/menu_name';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { attachPlacement } from './chat_attach_placement';
 import styles from './chat_attach_sheet.module.css';
@@ -45,7 +46,7 @@ export class ChatAttachSheet {
   /** Where a picture for the next message comes from. Stands over `button`. */
   show(button: Element): Promise<'gallery' | 'camera' | undefined> {
     const placement = attachPlacement(() => button.getBoundingClientRect(), this.#metrics);
-    return this.#present(sources, placement, '关闭附件菜单', 6);
+    return this.#present(sources, placement, '附件菜单', 6);
   }
 
   /** Stands under `anchor`, a rectangle of the window. */
@@ -54,19 +55,19 @@ export class ChatAttachSheet {
     items: readonly ChatAttachItem<T>[],
   ): Promise<T | undefined> {
     const placement = attachPlacement(() => anchor, this.#metrics, { below: true });
-    return this.#present(items, placement, '关闭切换菜单', -6);
+    return this.#present(items, placement, '切换菜单', -6);
   }
 
   /** `rise` is how far the panel comes up, or down, to its place. */
   #present<T extends string>(
     items: readonly ChatAttachItem<T>[],
     placement: PanelPlacement,
-    barrierLabel: string,
+    name: string,
     rise: number,
   ): Promise<T | undefined> {
     const route = MotionRoutes.menu<T>(
-      (page) => <Panel items={items} onPick={(id) => page.pop(id)} />,
-      { barrierLabel, placement },
+      (page) => <Panel name={name} items={items} onPick={(id) => page.pop(id)} />,
+      { barrierLabel: `关闭${name}`, placement },
     );
     return this.#stack.push({
       ...route,
@@ -84,14 +85,17 @@ export function useAttachSheet(): ChatAttachSheet {
 }
 
 function Panel<T extends string>({
+  name,
   items,
   onPick,
 }: {
+  name: string;
   items: readonly ChatAttachItem<T>[];
   onPick: (id: T) => void;
 }) {
   return (
     <KelvoGlassSurface glassKind="regular" radius={24} className={styles.panel}>
+      <MenuName>{name}</MenuName>
       {items.map(({ id, leading, label, detail }) => (
         <Pressable key={id} kind="chrome" className={styles.row} onClick={() => onPick(id)}>
           {leading}

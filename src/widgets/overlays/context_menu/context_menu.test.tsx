@@ -36,7 +36,7 @@ test('a long press opens the menu over a copy of the item, until a choice has be
     growth: { from: 0.92, curve: quint },
   });
   const item = row.parentElement as HTMLElement;
-  const choice = screen.getByRole('button', { name: '置顶' });
+  const choice = screen.getByRole('dialog', { name: '菜单' }).getByRole('button', { name: '置顶' });
   await expect.element(choice).toBeVisible();
   expect([item.style.opacity, screen.getByText('设计组').elements().length]).toEqual(['0', 2]);
 

@@ -5,6 +5,7 @@ import { Pressable } from '../../../motion/pressable';
 import { type KelvoGlassKind, KelvoGlassSurface } from '../../glass/glass_surface';
 import { useGlassQuality, useReduceTransparency } from '../../glass/kelvo_glass';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../../icons/line_icon';
+import { MenuName } from '../menu_name';
 import { useOverlayFrame } from '../overlay_frame';
 import styles from './context_menu.module.css';
 import type { ContextMenuLift } from './context_menu_lift';
@@ -56,6 +57,7 @@ export function ContextMenuView<T>({
   const quality = useGlassQuality();
   return (
     <>
+      <MenuName>菜单</MenuName>
       <div ref={parts.backdrop} className={styles.backdrop} data-look={solid ? 'solid' : quality} />
       <div ref={parts.lifted} className={styles.lifted} />
       <div ref={parts.menu} className={styles.menu}>
