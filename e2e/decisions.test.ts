@@ -77,6 +77,26 @@ test('a message leads to what it asks; a refused answer stays, and a dismissal c
   await page.getByRole('button', { name: '1 件等你定，点开处理' }).waitFor();
 });
 
+test('on a small phone, too, it is seen that a decision was closed elsewhere', async () => {
+  const chat = chatOf('ch_design');
+  const options = ['深色', '浅色', '跟随系统', '都不要'];
+  const { decisions } = ask(chat, [{ ask: '默认用哪种外观？', options }]);
+  const page = await app.open();
+  await page.setViewportSize({ width: 320, height: 568 });
+  await page.locator(`[data-row="${chat.id}"]`).tap();
+  await page.getByTestId('decision-entry').tap();
+  await page.getByTestId('decision-input').fill('要看设计稿，'.repeat(20));
+  for (const decision of decisions) closeDecision(app.server.world, decision, 'answered');
+  const button = page.getByRole('button', { name: '知道了' });
+  const hiddenPart = async () => {
+    const list = (await page.getByTestId('decision-list').boundingBox()) ?? expect.unreachable();
+    const { y = 0, height = 0 } = (await button.boundingBox()) ?? {};
+    return y + height - list.y - list.height;
+  };
+  await button.waitFor();
+  await expect.poll(hiddenPart).toBeLessThanOrEqual(1);
+});
+
 test('on a tablet, the sheet goes on to another session, and keeps a draft that came too late', async () => {
   const { world } = app.server;
   const chat = chatOf('ch_usr_demo_agent_aqi');

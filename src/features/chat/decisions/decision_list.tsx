@@ -29,7 +29,8 @@ export function DecisionList({
 }) {
   const view = useValue(sheet.view);
   const { items, listId, expandedId, load, elsewhere } = view;
-  useExpandedInView(ref, expandedId);
+  const expanded = items.find(({ row }) => row.decision.id === expandedId);
+  useExpandedInView(ref, expandedId, expanded?.row.frozenState !== undefined);
   if (items.length === 0 && view.allDone) return <AllDone ref={ref} />;
   if (items.length === 0 && load === 'failed') return <Failed sheet={sheet} ref={ref} />;
   if (items.length === 0 && (load === 'idle' || load === 'loading')) return <Loading ref={ref} />;
@@ -181,11 +182,18 @@ function Block({ ref, children }: BlockRef & { children: ReactNode }) {
   );
 }
 
-/** Scrolls the row that was just unfolded, or that the keyboard would cover, to where all of it is seen. */
-function useExpandedInView(list: React.RefObject<HTMLDivElement | null>, expandedId?: string) {
+/**
+ * Scrolls the row that was just unfolded or closed elsewhere, or that the keyboard would cover, to where all of it is
+ * seen.
+ */
+function useExpandedInView(
+  list: React.RefObject<HTMLDivElement | null>,
+  expandedId: string | undefined,
+  isFrozen: boolean,
+) {
   const reduce = useMotionReduce();
   const { keyboard } = useOverlayFrame();
-  const last = useRef({ expandedId, keyboard });
+  const last = useRef({ expandedId, keyboard, isFrozen });
   const show = useEffectEvent(() => {
     const rows = list.current?.querySelectorAll<HTMLElement>('[data-row]') ?? [];
     const row = [...rows].find((one) => one.dataset.row === expandedId);
@@ -193,17 +201,18 @@ function useExpandedInView(list: React.RefObject<HTMLDivElement | null>, expande
     const { scrollTop, clientHeight } = list.current;
     const top = row.offsetTop;
     const hidden = top + row.offsetHeight - scrollTop - clientHeight;
-    // Of a row that does not fit, the beginning counts.
-    const by = Math.min(Math.max(hidden, 0), top - scrollTop);
+    // Of a row that does not fit, the beginning counts, or the end, which says that it is closed.
+    const by = Math.min(Math.max(hidden, 0), isFrozen ? Infinity : top - scrollTop);
     if (by !== 0) list.current.scrollBy({ top: by, behavior: reduce ? 'instant' : 'smooth' });
   });
   useEffect(() => {
-    const { expandedId: lastId, keyboard: lastKeyboard } = last.current;
-    last.current = { expandedId, keyboard };
-    if (lastId === expandedId && keyboard <= lastKeyboard) return;
+    const { expandedId: lastId, keyboard: lastKeyboard, isFrozen: wasFrozen } = last.current;
+    last.current = { expandedId, keyboard, isFrozen };
+    const isSame = lastId === expandedId;
+    if (isSame && keyboard <= lastKeyboard && isFrozen === wasFrozen) return;
     // It must have unfolded first.
-    const wait = reduce || lastId === expandedId ? 0 : MotionTokens.base;
+    const wait = reduce || isSame ? 0 : MotionTokens.base;
     const timer = setTimeout(() => requestAnimationFrame(() => show()), wait);
     return () => clearTimeout(timer);
-  }, [expandedId, keyboard, reduce]);
+  }, [expandedId, keyboard, isFrozen, reduce]);
 }
