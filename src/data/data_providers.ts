@@ -114,7 +114,10 @@ export const wsConnectionManager: Provider<WsConnectionManager> = provider(
         sessionGovernor: governor,
         workObserver: observer,
         resync: ref.get(resyncCoordinator),
-        onUserUpdated: (user) => auth.applyUserUpdated(user),
+        onUserUpdated: (user) => {
+          auth.applyUserUpdated(user);
+          ref.get(myAgents).applyUserUpdated(user);
+        },
       },
       onIdentifyRejected: () => auth.forceLogout(),
     });

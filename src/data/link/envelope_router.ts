@@ -54,7 +54,7 @@ export interface EnvelopeReceivers {
     applyResult(envelope: Envelopes.ClientSessionResultEnvelope): void;
     applyEvent(envelope: Envelopes.ClientSessionEventEnvelope): void;
   };
-  /** For the signed-in member's own name and picture. */
+  /** For the names and pictures of the signed-in member and their agents. */
   onUserUpdated(user: UserUpdatedUser): void;
 }
 

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../core/kelvo_api_error';
+import { LateAnswers } from '../../core/late_answers';
 import { DeviceView } from '../../protocol/device';
 import { FriendGroupCount, FriendsPage } from '../../protocol/friend';
 import { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
@@ -7,6 +8,7 @@ import { OrgNodesPage, OrgSummaryLite } from '../../protocol/organisation';
 import { UserCard, UserCardsPage } from '../../protocol/user_card';
 import { UserCardCache } from '../channels/user_card_cache';
 import { type ContactsClient, ContactsRepository } from './contacts_repository';
+import { MyAgents } from './my_agents';
 import * as MyAgentsLoader from './my_agents_loader';
 
 const org = (id: string, values: Partial<OrgSummaryLite> = {}) =>
@@ -186,7 +188,7 @@ describe('the loader of own agents', () => {
             : agents('next', agent('bot', { hostDeviceId: 'd' }), agent('off', { status: 'off' })),
         listDevices,
       },
-      myAgents: { set },
+      myAgents: { set, late: new LateAnswers() },
       isStale,
     });
     return loaded.then(() => listDevices.mock.calls.length);
@@ -198,6 +200,27 @@ describe('the loader of own agents', () => {
     const bot = agent('bot', { hostDeviceId: 'd', hostDeviceName: 'Mac', hostDeviceOnline: true });
     const guide = agent('guide', { hostDeviceId: 'other' });
     expect(set).toHaveBeenCalledExactlyOnceWith({ agents: [bot], nextCursor: 'next' }, [guide]);
+  });
+
+  test('keeps a name that came while they were read, and one that came later', async () => {
+    const myAgents = new MyAgents();
+    const rename = (displayName: string) =>
+      myAgents.applyUserUpdated({ id: 'bot', displayName, avatar: undefined });
+    const loading = MyAgentsLoader.refresh({
+      client: {
+        fetchMyAgentsPage: async () => agents(undefined, agent('bot')),
+        listDevices: async () => {
+          rename('new');
+          return [];
+        },
+      },
+      myAgents,
+      isStale: () => false,
+    });
+    await loading;
+    expect([myAgents.get('bot')?.name, myAgents.guides[0]?.name]).toEqual(['new', 'new']);
+    rename('newest');
+    expect(myAgents.page?.agents[0]?.name).toBe('newest');
   });
 
   test('asks for no devices without guides, and drops what comes too late', async () => {

@@ -1,9 +1,13 @@
+import { LateAnswers } from '../../core/late_answers';
 import { Emitter } from '../../core/notifier';
 import type { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
+import type { UserUpdatedUser } from '../../protocol/user_card';
 
 /** The member's own agents, as `MyAgentsLoader` read them last. */
 export class MyAgents {
   readonly changes = new Emitter();
+  /** For all who read them from the server. */
+  readonly late = new LateAnswers<GuideAgentLite>();
   #byId: ReadonlyMap<string, GuideAgentLite> = new Map();
   #guides: readonly GuideAgentLite[] = [];
   #page?: MyAgentsPage;
@@ -14,6 +18,19 @@ export class MyAgents {
     this.#guides = guides;
     this.#byId = new Map([...page.agents, ...guides].map((agent) => [agent.id, agent]));
     this.changes.emit();
+  }
+
+  applyUserUpdated({ id, displayName, avatar }: UserUpdatedUser): void {
+    const update = (agent: GuideAgentLite) => ({
+      ...agent,
+      name: displayName ?? agent.name,
+      avatar,
+    });
+    this.late.note(id, (agent) => agent && update(agent));
+    if (!this.#page || !this.#byId.has(id)) return;
+    const updateIn = (agents: readonly GuideAgentLite[]) =>
+      agents.map((agent) => (agent.id === id ? update(agent) : agent));
+    this.set({ ...this.#page, agents: updateIn(this.#page.agents) }, updateIn(this.#guides));
   }
 
   get ids(): Iterable<string> {
