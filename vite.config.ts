@@ -26,7 +26,7 @@ const firstPaint: Plugin = {
       const [styles = ''] = /<link rel="stylesheet".*>/.exec(html) ?? [];
       return html
         .replace(styles, '')
-        .replace('<!--mark-->', readFileSync('public/icons/mark.svg', 'utf8'))
+        .replace('<!--mark-->', readFileSync('src/app/mark.svg', 'utf8'))
         .replace('</body>', `${styles}\n</body>`);
     },
   },

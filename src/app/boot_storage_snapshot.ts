@@ -1,7 +1,7 @@
 import type { KeyValueStorage } from '../platform/key_value_storage';
 
 /**
- * The storage for start-up: one read of all pairs, from which the first read of each key is answered.
+ * The storage for start-up: one read of all pairs, from which the first read of each key, and of all, is answered.
  * Falls back to the plain storage when that one read fails.
  */
 export async function loadBootStorage(storage: KeyValueStorage): Promise<KeyValueStorage> {
@@ -16,6 +16,7 @@ class BootStorageSnapshot implements KeyValueStorage {
   readonly #storage: KeyValueStorage;
   readonly #snapshot: Map<string, string>;
   readonly #served = new Set<string>();
+  #allServed = false;
 
   constructor(storage: KeyValueStorage, snapshot: Map<string, string>) {
     this.#storage = storage;
@@ -38,7 +39,9 @@ class BootStorageSnapshot implements KeyValueStorage {
     await this.#storage.delete(key);
   }
 
-  readAll(): Promise<ReadonlyMap<string, string>> {
-    return this.#storage.readAll();
+  async readAll(): Promise<ReadonlyMap<string, string>> {
+    if (this.#allServed) return this.#storage.readAll();
+    this.#allServed = true;
+    return new Map(this.#snapshot);
   }
 }
