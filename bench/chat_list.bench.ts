@@ -1,9 +1,11 @@
+import type { Page } from 'playwright';
 import type { RunningServer } from '../server/start_server';
 import { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { withBenchApp } from './support/bench_app';
 import { reportFrames, slowDown } from './support/bench_browser';
 import { reportScroll } from './support/list_scroll';
+import { costOf } from './support/main_thread';
 
 /*
  * The list of 500 conversations, on a processor slowed to that of a phone: how smooth it stays while it is scrolled
@@ -17,23 +19,37 @@ await withBenchApp(async ({ server, openSignedIn }) => {
   const page = await openSignedIn();
   await page.goto('/');
   await page.locator('[data-row]').first().waitFor();
+  // The live link comes after the first screen.
+  await page.waitForTimeout(5000);
+  await reportBurst(page, '200 messages at once', async () => {
+    await writeMessages(server, 200, 0);
+    await page.waitForTimeout(500);
+  });
+  const burst = () => writeMessages(server, 150, 20);
+  await reportBurst(page, '50 messages a second', burst);
+  await page.locator('[data-row]').first().tap();
+  await page.locator('[data-key^="msg-"]').last().waitFor();
+  await reportBurst(page, 'the same under an open chat', burst);
+  await page.goBack();
+
   const devtools = await slowDown(page);
   const all = 80 * chatCount;
   await reportScroll(page, devtools, 'down, page by page', -all);
   await reportScroll(page, devtools, 'back up', all);
   await reportScroll(page, devtools, 'down again', -all);
   await reportScroll(page, devtools, 'up again', all);
-  await reportFrames(page, '200 messages at once', async () => {
-    await writeMessages(server, 200, 0);
-    await page.waitForTimeout(500);
-  });
-  await reportFrames(page, '50 messages a second', () => writeMessages(server, 150, 20));
   await reportFrames(page, 'both together', async () => {
-    const messages = writeMessages(server, 150, 20);
+    const messages = burst();
     await reportScroll(page, devtools, 'scrolling meanwhile', -10_000);
     await messages;
   });
 });
+
+/** By the main thread's own time. */
+async function reportBurst(page: Page, name: string, write: () => Promise<void>): Promise<void> {
+  const { longTasks, longestTask } = await costOf(page, write);
+  console.log(`${name}: ${longTasks} tasks over 50 ms, longest ${longestTask.toFixed(0)} ms`);
+}
 
 function addChats({ world }: RunningServer): void {
   const me = world.user('usr_demo');

@@ -18,7 +18,7 @@ const crowdId = 'bench_crowd';
 const agentChatId = 'ch_usr_demo_agent_aqi';
 const projectId = 'proj_member';
 const orgId = 'org_yunshan';
-const runs = 3;
+const runs = 5;
 
 const costs = new Map<string, Cost[]>();
 

@@ -6,6 +6,8 @@ import { type TraceEvent, trace } from './trace';
 export interface Cost {
   readonly work: number;
   readonly longestTask: number;
+  /** How many tasks took over 50 ms: a tap that has to wait for one is felt to be late. */
+  readonly longTasks: number;
 }
 
 /** What the main thread of the page does during `act`. */
@@ -27,7 +29,11 @@ export async function costOf(page: Page, act: () => Promise<void>): Promise<Cost
   const tasks = events
     .filter((event) => event.name === 'ThreadControllerImpl::RunTask' && threadOf(event) === main)
     .map(({ tdur = 0 }) => tdur / 1000);
-  return { work: tasks.reduce((sum, ms) => sum + ms, 0), longestTask: Math.max(...tasks) };
+  return {
+    work: tasks.reduce((sum, ms) => sum + ms, 0),
+    longestTask: Math.max(...tasks),
+    longTasks: tasks.filter((ms) => ms > 50).length,
+  };
 }
 
 /** Prints what the app costs beside the same elements as plain HTML. */

@@ -6,7 +6,10 @@ interface Built {
   readonly built: boolean;
 }
 
-/** Whether a part of a list is there: at once if it is `needed`, else when it comes near the screen. Then it stays. */
+/**
+ * Whether a part of a list is there: at once if it is `needed`, else when it comes near the screen. Then it stays. For
+ * parts of which the list knows by itself whether they are needed at once; `NearRows` finds that out for single rows.
+ */
 export function useBuiltNear(needed: boolean): Built {
   const place = useRef<HTMLDivElement>(null);
   const [built, setBuilt] = useState(needed);
