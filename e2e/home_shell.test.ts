@@ -168,17 +168,18 @@ test('what the first screen needs of our code stays small', async () => {
     const response = await request.response();
     return response ? gzipSync(await response.body()).length : 0;
   };
-  // What comes right after the first screen begins with this. On a busy machine it can be there before the rows are.
-  let isLive = false;
+  let counts = true;
   const page = await app.open({
     prepare: async (page) => {
       page.on('request', (request) => {
-        isLive ||= request.url().includes('/live_part');
-        if (!isLive && request.url().endsWith('.js')) sizes.push(sizeOf(request));
+        // What comes right after the first screen begins with it, on a busy machine before the rows are there.
+        counts &&= !request.url().includes('/live_part');
+        if (counts && request.url().endsWith('.js')) sizes.push(sizeOf(request));
       });
     },
   });
   await list(page).waitFor();
+  counts = false;
   const loaded = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
   expect(loaded).toBeGreaterThan(50_000);
   expect(loaded).toBeLessThan(164_500);
