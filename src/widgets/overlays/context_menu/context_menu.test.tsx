@@ -84,18 +84,25 @@ test.each([
 });
 
 test.each([
-  ['moves on', true, ['pointerdown', 'pointermove']],
-  ['is lifted early', true, ['pointerdown', 'pointerup']],
-  ['presses what has no menu just now', false, ['pointerdown']],
-])('nothing opens when the finger %s', async (_, enabled, events) => {
+  ['moves on', true, ['pointerdown', 'pointermove'], []],
+  ['has moved on, though a busy page hears of it late', true, ['pointerdown'], ['pointermove']],
+  ['is lifted early', true, ['pointerdown', 'pointerup'], []],
+  ['presses what has no menu just now', false, ['pointerdown'], []],
+])('nothing opens when the finger %s', async (_, enabled, early, late) => {
   const { row, lifts } = await showRow(enabled);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  const finger = { bubbles: true, isPrimary: true, pointerType: 'touch' };
-  events.forEach((type, index) => {
-    row.dispatchEvent(new PointerEvent(type, { ...finger, clientY: 20 * index }));
-  });
+  let clientY = 0;
+  const tell = (type: string) => {
+    const finger = { bubbles: true, isPrimary: true, pointerType: 'touch', clientY };
+    row.dispatchEvent(new PointerEvent(type, finger));
+    clientY += 20;
+  };
+  early.forEach(tell);
   vi.advanceTimersByTime(600);
+  late.forEach(tell);
+  await new Promise(requestAnimationFrame);
+  vi.advanceTimersByTime(1);
   expect(lifts).toHaveLength(0);
   expect(row.parentElement?.dataset.squeezed).toBeUndefined();
 });

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { afterFrame } from '../../../core/after_frame';
 import { ignoreTap } from '../../../motion/ignore_tap';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import styles from './context_menu.module.css';
@@ -45,11 +46,13 @@ function watchPresses(item: HTMLElement, onOpen: () => void): () => void {
   const { signal } = ending;
   let squeeze: ReturnType<typeof setTimeout> | undefined;
   let longPress: ReturnType<typeof setTimeout> | undefined;
+  let cancelOpen = () => {};
   let start: PointerEvent | undefined;
 
   const release = () => {
     clearTimeout(squeeze);
     clearTimeout(longPress);
+    cancelOpen();
     start = undefined;
     delete item.dataset.squeezed;
   };
@@ -65,8 +68,11 @@ function watchPresses(item: HTMLElement, onOpen: () => void): () => void {
       item.dataset.squeezed = '';
     }, squeezeTime);
     longPress = setTimeout(() => {
-      ignoreTap();
-      open();
+      // A page that was busy hears only with the next frame that the finger has gone on long ago.
+      cancelOpen = afterFrame(() => {
+        ignoreTap();
+        open();
+      });
     }, openTime);
   };
   const onMove = ({ clientX, clientY }: PointerEvent) => {
