@@ -84,11 +84,16 @@ test('a job is cancelled with a swipe, and the agent deleted for good', async ()
   await job.waitFor({ state: 'detached' });
   await page.getByText('1 项').waitFor();
 
+  const other = await app.open();
+  await other.getByRole('button', { name: /^通讯录/ }).tap();
+  const contact = other.getByText('@aqi', { exact: true });
+  await contact.waitFor();
   await page.getByRole('button', { name: '删除 Agent…' }).tap();
   await page.getByRole('button', { name: '删除', exact: true }).tap();
   await page.getByText('Agent 已删除').waitFor();
   await page.getByRole('switch', { name: '在线服务' }).waitFor({ state: 'detached' });
   expect(world.agent('agent_aqi').status).toBe('deleted');
+  await contact.waitFor({ state: 'detached' });
 });
 
 test('a visitor asks for the friendship of somebody else’s agent, and can change nothing', async () => {

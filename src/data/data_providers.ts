@@ -220,13 +220,19 @@ export const contactsRepository: Provider<ContactsRepository> = provider(
   (ref) => {
     const channels = ref.get(channelRepository);
     const agents = ref.get(myAgents);
-    return new ContactsRepository({
+    const contacts = new ContactsRepository({
       client: ref.get(restClient),
       cards: ref.get(userCards),
       currentMemberId: memberId(ref),
       knownAgents: () => agents.page,
       onRemark: (userId, remark) => channels.applyRemarkLocal(userId, remark),
     });
+    // Only its chat tells that an agent was deleted on another device.
+    channels.rowChanges.listen((channelId = '') => {
+      const { peerId, peerDeactivated } = channels.channelOf(channelId) ?? {};
+      if (peerId && peerDeactivated) contacts.forgetAgent(peerId);
+    });
+    return contacts;
   },
 );
 
