@@ -1,9 +1,12 @@
 import './motion_tokens.css';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { ArriveFade } from './arrive_fade';
 import { ExitOut } from './exit_out';
 import { MotionMuteScope, useMuted } from './motion_scope';
+import { stopTime } from './test_time';
+
+beforeEach(stopTime);
 
 test('what moves stops when its page is covered, and nothing renders for that', async () => {
   const rendered = vi.fn();

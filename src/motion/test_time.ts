@@ -23,7 +23,8 @@ export function standAt(element: Element, ms: number): void {
   }
 }
 
-/** For tests: plays everything on the page to its end. */
-export function playOut(): void {
-  for (const animation of document.getAnimations()) animation.finish();
+/** For tests: plays everything on the page, or in the element, to its end. */
+export function playOut(element?: Element): void {
+  const playing = element?.getAnimations({ subtree: true }) ?? document.getAnimations();
+  for (const animation of playing) animation.finish();
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import '../theme.css';
+import { stopTime } from '../../motion/test_time';
 import { StatusPill } from './chat_card_status';
 import { ChatCardSwap } from './chat_card_swap';
 
@@ -18,6 +19,7 @@ test.each([
 });
 
 test('a part that changes moves only with its key', async () => {
+  await stopTime();
   const swap = (kind: 'land' | 'pop' | 'swap', key: string, text: string) => (
     <ChatCardSwap kind={kind} swapKey={key}>
       <p>{text}</p>

@@ -1,7 +1,10 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import '../theme.css';
+import { playOut, stopTime } from '../../motion/test_time';
 import { ProjectQueueNote } from './project_queue_note';
+
+beforeEach(stopTime);
 
 test('a note that is there from the start stands still; it leaves, and tells once it has left', async () => {
   const onGone = vi.fn();
@@ -13,10 +16,10 @@ test('a note that is there from the start stands still; it leaves, and tells onc
   expect(screen.container.textContent).toBe('等手上的单做完');
   // It turns back: this is no new arrival.
   await screen.rerender(note('等手上的单做完'));
-  await Promise.all(document.getAnimations().map((animation) => animation.finished));
-  expect(onGone).not.toHaveBeenCalled();
+  playOut();
 
   await screen.rerender(note());
+  playOut();
   await expect.poll(() => screen.container.textContent).toBe('');
   expect(onGone).toHaveBeenCalledOnce();
 

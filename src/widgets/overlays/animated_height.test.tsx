@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { MotionReduceScope } from '../../motion/motion_scope';
+import { stopTime } from '../../motion/test_time';
 import { AnimatedHeight } from './animated_height';
 
 test('a box grows with its content, and has grown at once when motion becomes reduced', async () => {
+  await stopTime();
   const box = (height: number, reduce: boolean) => (
     <MotionReduceScope reduce={reduce}>
       <AnimatedHeight className="box">
@@ -17,8 +19,7 @@ test('a box grows with its content, and has grown at once when motion becomes re
   // It hears of its first height between two frames.
   for (const _ of [1, 2]) await new Promise(requestAnimationFrame);
   await screen.rerender(box(400, false));
-  await expect.poll(() => growing().length, { interval: 5 }).toBe(1);
-  for (const animation of growing()) animation.pause();
+  await expect.poll(() => growing().length).toBe(1);
   await screen.rerender(box(400, true));
   expect([growing().length, element.offsetHeight]).toEqual([0, 400]);
 });

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { playOut, stopTime } from '../../motion/test_time';
 import { showOverlayApp } from './overlay_test_app';
 
 test('an undo is taken on the toast, which lets touches through around it', async () => {
@@ -31,6 +32,7 @@ test('a toast that waits comes as soon as the one before it has left', async () 
 });
 
 test('the pane pops in and sinks away by itself, so that it keeps its blur', async () => {
+  await stopTime();
   const { screen, toast } = await showOverlayApp();
   toast.show('ok', '已保存');
   const text = await screen.getByText('已保存').findElement();
@@ -39,6 +41,6 @@ test('the pane pops in and sinks away by itself, so that it keeps its blur', asy
   for (let around = pane.parentElement; around; around = around.parentElement) {
     expect(around.getAnimations()).toHaveLength(0);
   }
-  await Promise.all(pane.getAnimations().map((animation) => animation.finished));
+  playOut();
   expect(getComputedStyle(pane).backdropFilter).toContain('blur(10px)');
 });

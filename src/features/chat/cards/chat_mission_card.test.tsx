@@ -1,13 +1,16 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { ValueNotifier } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { MissionCardCounts } from '../../../data/projects/mission_card_counts';
+import { playOut, stopTime } from '../../../motion/test_time';
 import { ProjectTaskCounts } from '../../../protocol/project_task_counts';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import { messageVm } from '../rows/sample_rows';
 import { ChatMissionCard } from './chat_mission_card';
+
+beforeEach(stopTime);
 
 type Task = Readonly<Record<string, unknown>>;
 
@@ -51,11 +54,7 @@ test('a newer version moves what it changed, and only that', async () => {
   await update(2, [task('a'), task('b', { status: 'done' })]);
   expect(moves(rowOf('a'))).toEqual([]);
   expect(moves(rowOf('b'))).toEqual(['changes', 'changes']);
-  await Promise.all(
-    rowOf('b')
-      .getAnimations({ subtree: true })
-      .map(({ finished }) => finished),
-  );
+  playOut(rowOf('b'));
   await update(2, [task('a', { status: 'done' }), task('b', { status: 'done' })]);
   expect(moves(rowOf('a'))).toEqual([]);
 });
@@ -66,14 +65,11 @@ test('a note that comes or has left lets the tasks below it glide', async () => 
   const top = rowOf('b').getBoundingClientRect().top;
   await update(2, [task('a', queued), task('b')]);
   expect(moves(rowOf('b'))).toEqual(['glides']);
-  await Promise.all(
-    rowOf('b')
-      .getAnimations()
-      .map(({ finished }) => finished),
-  );
+  playOut(rowOf('b'));
   expect(rowOf('b').getBoundingClientRect().top).toBeGreaterThan(top);
   await update(3, [task('a'), task('b')]);
   expect(moves(rowOf('b'))).toEqual([]);
+  playOut(rowOf('a'));
   await expect.poll(() => note.elements()).toEqual([]);
   expect(moves(rowOf('b'))).toEqual(['glides']);
 });
