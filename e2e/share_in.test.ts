@@ -89,7 +89,7 @@ test('any chat can be chosen, however far down, once the chats can be read', asy
   const last = sheet(page).getByText('旧群 39');
   await expect
     .poll(async () => {
-      await page.getByTestId('share-list').evaluate((list) => list.scrollBy(0, 600));
+      await page.getByTestId('share-list').evaluate((list) => list.scrollTo(0, list.scrollHeight));
       return last.count();
     })
     .toBe(1);
