@@ -3,7 +3,7 @@ import type { RunningServer } from '../server/start_server';
 import { post } from '../server/world/posting';
 import { sampleAnswer } from '../src/widgets/markdown/sample_answer';
 import { type BenchApp, openWithoutApp, withBenchApp } from './support/bench_app';
-import { compare, costOf } from './support/main_thread';
+import { type Cost, compare, costOf, medianOf } from './support/main_thread';
 
 /*
  * One conversation in the whole app, against the local server and on a processor slowed to that of a phone: opening
@@ -18,6 +18,8 @@ const otherId = 'ch_usr_demo_agent_aqi';
 /** An answer comes in so many pieces, so many a second. */
 const pieceCount = 150;
 const pieceRate = 30;
+/** Of what is short: other work on the machine counts for much there. */
+const repetitions = 5;
 
 await withBenchApp(async (bench) => {
   for (const count of [500, 2000]) await compareHistory(bench, count, `${count} messages`);
@@ -39,22 +41,29 @@ async function compareHistory(bench: BenchApp, count: number, name: string): Pro
   await leaveChat(app);
   const opening = await costOf(app, await rowTap(app));
   const opened = await htmlOf(app);
-  await leaveChat(app);
-  const reopening = await costOf(app, await rowTap(app));
-  const scrolling = await costOf(app, () => scrollUp(app, count));
-  const all = await htmlOf(app);
-  server.faults.clear();
 
   const plain = await openPlain(app);
   await show(plain, other);
   await show(plain, '');
   const plainOpening = await costOf(plain, await tapThatShows(plain, opened));
-  await show(plain, '');
-  const plainReopening = await costOf(plain, await tapThatShows(plain, opened));
+
+  const reopenings: Cost[] = [];
+  const plainReopenings: Cost[] = [];
+  for (let i = 0; i < repetitions; i++) {
+    await show(plain, '');
+    plainReopenings.push(await costOf(plain, await tapThatShows(plain, opened)));
+    await app.bringToFront();
+    await leaveChat(app);
+    reopenings.push(await costOf(app, await rowTap(app)));
+  }
+  const scrolling = await costOf(app, () => scrollUp(app, count));
+  const all = await htmlOf(app);
+  server.faults.clear();
+
   await show(plain, all);
   const plainScrolling = await costOf(plain, () => scrollUp(plain, count));
   compare(`opening with ${name}`, opening, plainOpening);
-  compare('opening it again', reopening, plainReopening);
+  compare('opening it again', medianOf(reopenings), medianOf(plainReopenings));
   compare('scrolling up through them', scrolling, plainScrolling);
   await app.context().close();
 }

@@ -36,6 +36,15 @@ export async function costOf(page: Page, act: () => Promise<void>): Promise<Cost
   };
 }
 
+/** The middle one of each. */
+export function medianOf(costs: readonly Cost[]): Cost {
+  const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
+  return {
+    work: median(costs.map(({ work }) => work)),
+    longestTask: median(costs.map(({ longestTask }) => longestTask)),
+  };
+}
+
 /** Prints what the app costs beside the same elements as plain HTML. */
 export function compare(name: string, app: Cost, plain: Cost): void {
   const ms = (value: number) => `${value.toFixed(0)} ms`;
