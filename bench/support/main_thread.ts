@@ -42,6 +42,7 @@ export function medianOf(costs: readonly Cost[]): Cost {
   return {
     work: median(costs.map(({ work }) => work)),
     longestTask: median(costs.map(({ longestTask }) => longestTask)),
+    longTasks: median(costs.map(({ longTasks }) => longTasks)),
   };
 }
 
