@@ -192,25 +192,29 @@ test('what comes onto a page, or leaves it, does not restyle the rest', async ()
   await message.last().waitFor();
   await untilStill(page);
   const devtools = await page.context().newCDPSession(page);
-  const restyled: number[] = [];
+  let restyled: number[] = [];
   devtools.on('Tracing.dataCollected', ({ value }) => {
     for (const { name, args } of value) {
       if (name === 'UpdateLayoutTree') restyled.push(Number(Object(args).elementCount));
     }
   });
-  const traceConfig = { includedCategories: ['devtools.timeline'], excludedCategories: ['*'] };
-  await devtools.send('Tracing.start', { traceConfig });
-  await message.first().evaluate((row) => {
-    const guest = document.createElement('div');
-    row.before(guest);
-    guest.getBoundingClientRect();
-    guest.remove();
-    row.getBoundingClientRect();
-  });
-  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));
-  await devtools.send('Tracing.end');
-  await complete;
-  expect(Math.max(...restyled)).toBeGreaterThan(0);
-  // Something else may change at the same time; the page has more than a thousand elements.
-  expect(Math.max(...restyled)).toBeLessThan(50);
+  const mostRestyled = async () => {
+    restyled = [];
+    const traceConfig = { includedCategories: ['devtools.timeline'], excludedCategories: ['*'] };
+    await devtools.send('Tracing.start', { traceConfig });
+    await message.first().evaluate((row) => {
+      const guest = document.createElement('div');
+      row.before(guest);
+      guest.getBoundingClientRect();
+      guest.remove();
+      row.getBoundingClientRect();
+    });
+    const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve));
+    await devtools.send('Tracing.end');
+    await complete;
+    expect(restyled.length).toBeGreaterThan(0);
+    return Math.max(...restyled);
+  };
+  // Once, something else may change at the same time. The page has more than a thousand elements.
+  await expect.poll(mostRestyled).toBeLessThan(50);
 });

@@ -4,6 +4,7 @@ import { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { enterPin, turnLockOn } from './support/app_lock';
 import { journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 const groupId = 'ch_product';
@@ -146,7 +147,8 @@ test('a message can be forwarded to another chat', async () => {
   const page = await app.open();
   await page.locator(`[data-row="${groupId}"]`).tap();
   const message = page.getByText('转给小满看').last();
-  await page.getByPlaceholder('发消息…').waitFor();
+  await message.waitFor();
+  await untilStill(page);
   const box = await message.boundingBox();
   if (!box) throw new Error('the message is not on screen');
   const devtools = await page.context().newCDPSession(page);

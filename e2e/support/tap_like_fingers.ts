@@ -8,8 +8,9 @@ declare global {
 }
 
 /**
- * The app takes two quick taps at one place for a double tap and ignores the second. A fast machine opens a page
- * and taps on it within that time; a finger needs a moment in between.
+ * Fingers are slower than a test. They tap what has come to rest; what still moves can be somewhere else by the time the
+ * tap arrives. And they need a moment between two taps at one place: the app takes quick ones for a double tap, and
+ * ignores the second.
  */
 export async function tapLikeFingers(page: Page): Promise<void> {
   await page.addInitScript(() => {
@@ -26,8 +27,16 @@ export async function tapLikeFingers(page: Page): Promise<void> {
   }
 }
 
-/** Resolves when a tap on the element counts by itself. */
+/** Resolves when a tap hits the element, and counts by itself. */
 async function untilTapped(element: Element): Promise<void> {
+  const moves = (part: Element | null): boolean =>
+    part !== null &&
+    (part.getAnimations().some(({ playState, effect }) => {
+      const { endTime } = effect?.getComputedTiming() ?? {};
+      return playState === 'running' && Number.isFinite(endTime);
+    }) ||
+      moves(part.parentElement));
+  while (moves(element)) await new Promise(requestAnimationFrame);
   const { lastTap } = window;
   if (!lastTap) return;
   const { left, right, top, bottom } = element.getBoundingClientRect();

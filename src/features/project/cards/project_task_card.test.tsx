@@ -169,6 +169,6 @@ test("the coordinator's note gives way to the latest step when its time is over"
   const note = screen.getByTestId('task-card-note');
   await expect.element(note).toHaveTextContent('小车看过：继续');
   steps.apply(ProjectTaskStepView.of({ taskId: 't', text: '正在\n合并', at: 1 }));
-  pass(100);
+  pass(minute);
   await expect.element(note).toHaveTextContent(/^正在 合并$/);
 });
