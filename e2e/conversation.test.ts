@@ -282,10 +282,11 @@ test('the on-screen keyboard lifts the composer and the newest messages with it'
 
 test('a conversation that could not be loaded can be tried again', async () => {
   const page = await app.open();
-  app.server.faults.fail(`GET /api/channels/${groupId}/messages`, 500, {}, 1);
+  app.server.faults.fail(`GET /api/channels/${groupId}/messages`, 500);
   await page.locator(`[data-row="${groupId}"]`).tap();
   await page.getByText('加载失败').waitFor();
   await page.getByRole('button', { name: '重试', exact: true }).tap();
+  app.server.faults.clear();
   await rowOf(page, chatOf(groupId).lastMessage ?? { id: '' }).waitFor();
 });
 

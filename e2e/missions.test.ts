@@ -140,8 +140,8 @@ test('the missions of a project are listed page by page, those that have ended a
   await openProject(page, '讲座');
   await page.getByTestId('project-chip-missions').last().tap();
   await page.getByText('Mission 列表没能载入').waitFor();
-  app.server.faults.clear();
   await page.getByRole('button', { name: '重试' }).tap();
+  app.server.faults.clear();
   const rows = page.getByTestId(/^mission-row-/);
   await expect.poll(() => rows.count()).toBe(51);
 
