@@ -5,7 +5,7 @@ import { Channel } from '../server/world/channel';
 import { raiseDecisions } from '../server/world/decisions';
 import { post } from '../server/world/posting';
 import { withBenchApp } from './support/bench_app';
-import { type Cost, costOf } from './support/main_thread';
+import { type Cost, costOf, medianOf } from './support/main_thread';
 
 /*
  * Tabs, and pages with long lists, each opened twice on a processor slowed to that of a phone: what the main thread
@@ -35,12 +35,10 @@ await withBenchApp(async ({ server, openSignedIn }) => {
   }
 });
 for (const [name, all] of costs) {
-  const half = (of: keyof Cost) =>
-    all
-      .map((cost) => cost[of])
-      .sort((a, b) => a - b)
-      [runs >> 1]?.toFixed(0);
-  console.log(`${name.padEnd(28)} ${half('work')} ms; longest task ${half('longestTask')} ms`);
+  const { work, longestTask } = medianOf(all);
+  console.log(
+    `${name.padEnd(28)} ${work.toFixed(0)} ms; longest task ${longestTask.toFixed(0)} ms`,
+  );
 }
 
 async function openAll(page: Page): Promise<void> {
