@@ -5,6 +5,7 @@ import { type Message, quoteOf } from '../server/world/message';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 import { addKeyboard, raiseKeyboard } from './support/on_screen_keyboard';
+import { tryAgain } from './support/try_again';
 import { untilStill } from './support/until_still';
 
 const app = journeyApp();
@@ -282,11 +283,11 @@ test('the on-screen keyboard lifts the composer and the newest messages with it'
 
 test('a conversation that could not be loaded can be tried again', async () => {
   const page = await app.open();
-  app.server.faults.fail(`GET /api/channels/${groupId}/messages`, 500);
+  const call = `GET /api/channels/${groupId}/messages`;
+  app.server.faults.fail(call, 500);
   await page.locator(`[data-row="${groupId}"]`).tap();
   await page.getByText('加载失败').waitFor();
-  await page.getByRole('button', { name: '重试', exact: true }).tap();
-  app.server.faults.clear();
+  await tryAgain(page.getByRole('button', { name: '重试', exact: true }), app.server.faults, call);
   await rowOf(page, chatOf(groupId).lastMessage ?? { id: '' }).waitFor();
 });
 

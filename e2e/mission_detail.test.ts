@@ -4,6 +4,7 @@ import type { Mission, Task } from '../server/projects/records';
 import { ask, complete, newTask } from '../server/projects/task_changes';
 import { tellProject } from '../server/projects/telling';
 import { journeyApp } from './support/journey_app';
+import { tryAgain } from './support/try_again';
 
 const app = journeyApp();
 
@@ -133,15 +134,15 @@ test('a mission that cannot be loaded or is gone says so, and comes back when it
   const { world, faults } = app.server;
   const { mission } = seedMission('团建');
   const page = await app.open();
-  faults.fail('/api/missions/:missionId', 500);
+  const call = '/api/missions/:missionId';
+  faults.fail(call, 500);
   await openMission(page, mission, '团建');
   const failure = page.getByText('这个 Mission 没能载入');
   await failure.waitFor();
-  await page.getByRole('button', { name: '重试' }).tap();
-  faults.clear();
+  await tryAgain(page.getByRole('button', { name: '重试' }), faults, call);
   await status(page).waitFor();
 
-  faults.fail('/api/missions/:missionId', 500);
+  faults.fail(call, 500);
   tellProject(world, mission.projectId, { reason: 'mission_changed' });
   await page.getByText('Mission 没能刷新').waitFor();
   await status(page).waitFor();

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Mission, Task } from '../server/projects/records';
 import { complete, newTask } from '../server/projects/task_changes';
 import { journeyApp } from './support/journey_app';
+import { tryAgain } from './support/try_again';
 
 const app = journeyApp();
 
@@ -76,12 +77,10 @@ test('a mission unfolds on the board, and moves on with its tasks', async () => 
   const lane = laneOf(page, name);
   await lane.getByTestId(`runner:${task.taskId}`).getByText('布展', { exact: true }).waitFor();
 
-  faults.fail('/api/missions/:missionId/lanes', 500);
+  const call = '/api/missions/:missionId/lanes';
+  faults.fail(call, 500);
   await toggle(lane, name).tap();
-  const retry = lane.getByRole('button', { name: '没能载入，点此重试' });
-  await retry.waitFor();
-  await retry.tap();
-  faults.clear();
+  await tryAgain(lane.getByRole('button', { name: '没能载入，点此重试' }), faults, call);
   await stageOf(lane, 'in_progress').getByTestId(`card:${task.taskId}`).waitFor();
 
   complete(world, task, world.user('agent_aqi'), '布置好了');
@@ -140,8 +139,7 @@ test('the missions of a project are listed page by page, those that have ended a
   await openProject(page, '讲座');
   await page.getByTestId('project-chip-missions').last().tap();
   await page.getByText('Mission 列表没能载入').waitFor();
-  await page.getByRole('button', { name: '重试' }).tap();
-  app.server.faults.clear();
+  await tryAgain(page.getByRole('button', { name: '重试' }), app.server.faults, call);
   const rows = page.getByTestId(/^mission-row-/);
   await expect.poll(() => rows.count()).toBe(51);
 

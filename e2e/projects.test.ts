@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { journeyApp } from './support/journey_app';
+import { tryAgain } from './support/try_again';
 
 const app = journeyApp();
 
@@ -53,8 +54,7 @@ test('a task card leads to its project, and to what went wrong if that cannot be
     .last()
     .tap();
   await page.getByText('项目详情没有载入').waitFor();
-  await page.getByRole('button', { name: '重试' }).tap();
-  app.server.faults.clear();
+  await tryAgain(page.getByRole('button', { name: '重试' }), app.server.faults, home);
   await page.getByRole('heading', { name: 'Mission 详情' }).waitFor();
   await page.goBack();
   await expect.poll(() => chip(page, 'missions').getAttribute('aria-pressed')).toBe('true');

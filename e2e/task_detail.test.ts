@@ -4,6 +4,7 @@ import type { Task } from '../server/projects/records';
 import { answer, ask, newTask } from '../server/projects/task_changes';
 import { tellTask } from '../server/projects/telling';
 import { journeyApp } from './support/journey_app';
+import { tryAgain } from './support/try_again';
 import { untilStill } from './support/until_still';
 
 const app = journeyApp();
@@ -65,8 +66,7 @@ test('a task that cannot be loaded is tried again; without a network the last of
   app.server.faults.fail(call, 500);
   await openTask(page, task, '年货');
   await page.getByText('没能载入任务').waitFor();
-  await page.getByRole('button', { name: '重试' }).tap();
-  app.server.faults.clear();
+  await tryAgain(page.getByRole('button', { name: '重试' }), app.server.faults, call);
   await status(page).waitFor();
 
   app.server.faults.cut(call);

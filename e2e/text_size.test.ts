@@ -40,17 +40,22 @@ function wordsCutOff(): string[] {
   const found: string[] = [];
   const range = document.createRange();
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
-  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
     const parent = text.parentElement;
     const isLaidOut = parent?.checkVisibility({
       contentVisibilityAuto: true,
       opacityProperty: true,
       visibilityProperty: true,
     });
-    if (!isLaidOut || parent?.closest('[inert]')) continue;
+    if (!parent || !isLaidOut || parent.closest('[inert]')) continue;
     range.selectNodeContents(text);
     const lines = [...range.getClientRects()];
-    for (let box = parent; box; box = box.parentElement) {
+    // At the end of a line, the empty half of a closing mark may stand out.
+    const beyond = /\p{Pe}|[，。、；：]/u.test(text.data)
+      ? Number.parseFloat(getComputedStyle(parent).fontSize) / 2
+      : 1;
+    for (let box: Element | null = parent; box; box = box.parentElement) {
       const { overflowX, overflowY } = getComputedStyle(box);
       const { left, right, top, bottom, height } = box.getBoundingClientRect();
       // What is only for screen readers is a pixel high.
@@ -58,9 +63,11 @@ function wordsCutOff(): string[] {
       if (overflowY === 'visible') continue;
       const isOutside = (line: DOMRect) => {
         const middle = (line.top + line.bottom) / 2;
-        return line.left < left - 1 || line.right > right + 1 || middle < top || middle > bottom;
+        return (
+          line.left < left - 1 || line.right > right + beyond || middle < top || middle > bottom
+        );
       };
-      if (lines.some(isOutside)) found.push(text.textContent ?? '');
+      if (lines.some(isOutside)) found.push(text.data);
     }
   }
   return found;

@@ -33,6 +33,29 @@ test('a view that cannot be loaded, or fails on screen, leaves the rest alone an
   await expect.element(screen.getByText('与周宁的会话')).toBeVisible();
 });
 
+test('a view tries again when the network is back, also if that was while its last try was on', async () => {
+  const tries: ((error?: Error) => void)[] = [];
+  const view = new ViewOnDemand<object>(async () => {
+    await new Promise<void>((resolve, reject) => {
+      tries.push((error) => (error ? reject(error) : resolve()));
+    });
+    return () => <p>会话</p>;
+  });
+  const lost = new TypeError('Failed to fetch');
+  const screen = await render(<OnDemand of={view} props={{}} />);
+  window.dispatchEvent(new Event('online'));
+  tries[0]?.(lost);
+  await expect.poll(() => tries.length).toBe(2);
+
+  tries[1]?.(lost);
+  await expect.element(screen.getByRole('button', { name: '重试' })).toBeVisible();
+  expect(tries.length).toBe(2);
+  window.dispatchEvent(new Event('online'));
+  await expect.poll(() => tries.length).toBe(3);
+  tries[2]?.();
+  await expect.element(screen.getByText('会话')).toBeVisible();
+});
+
 test('a page that waits for its code, or for a part of it, can be left once', async () => {
   const never = new ViewOnDemand<object>(() => new Promise(() => {}));
   const page = new ViewOnDemand<object>(async () => () => (

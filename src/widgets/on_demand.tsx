@@ -6,6 +6,7 @@ import {
   type ReactNode,
   useContext,
   useEffect,
+  useLayoutEffect,
   useState,
 } from 'react';
 import { ArriveFade } from '../motion/arrive_fade';
@@ -74,12 +75,14 @@ export function OnDemand<Props extends object>({
       waiting = false;
     };
   }, [demanded, phase]);
-  useEffect(() => {
-    if (phase !== 'missing') return;
-    const again = () => setPhase('loading');
-    addEventListener('online', again);
-    return () => removeEventListener('online', again);
-  }, [phase]);
+  const returns = useNetworkReturns();
+  const [known, setKnown] = useState(returns);
+  useLayoutEffect(() => {
+    // Also when it came back during a try that failed nevertheless.
+    if (phase !== 'missing' || known === returns) return;
+    setKnown(returns);
+    setPhase('loading');
+  }, [phase, known, returns]);
 
   if (demanded.view && (phase === 'shown' || phase === 'arrived')) {
     return (
@@ -108,6 +111,17 @@ export function OnDemand<Props extends object>({
       )}
     </div>
   );
+}
+
+/** How often the network has come back. */
+function useNetworkReturns(): number {
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    const add = () => setCount((count) => count + 1);
+    addEventListener('online', add);
+    return () => removeEventListener('online', add);
+  }, []);
+  return count;
 }
 
 /** Stands where the page itself will have it. Tabs, panes and sheets need none. */
