@@ -30,10 +30,22 @@ const firstPaint: Plugin = {
         .replace('</body>', `${styles}\n</body>`);
     },
   },
-  // What loads later brings styles that have the last word. In the head, where Vite puts them, the page's would have it.
+};
+
+/** Changes what Vite puts around each `import()`. */
+const imports: Plugin = {
+  name: 'imports',
   transform: {
     filter: { id: /vite\/preload-helper/ },
-    handler: (code) => code.replace('document.head.append', 'document.body.append'),
+    handler: (code) =>
+      code
+        // What loads later brings styles that have the last word. In the head, the page's would have it.
+        .replace('document.head.append', 'document.body.append')
+        .replace('export const __vitePreload', 'const importWith') +
+      `
+      import { beforeImport } from '/src/app/before_import';
+      export const __vitePreload = (load, files) =>
+        beforeImport(files).then(() => importWith(load, files));`,
   },
 };
 
@@ -57,11 +69,16 @@ const appFiles: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [react({ compiler: true }), gallery, firstPaint, appFiles],
+  plugins: [react({ compiler: true }), gallery, firstPaint, imports, appFiles],
   // The app is used in current phone browsers and their web views.
   build: {
     target: 'chrome123',
     outDir: 'dist',
+    modulePreload: {
+      // Vite leaves out the file itself where it is the only one.
+      resolveDependencies: (file, files, { hostType }) =>
+        hostType === 'js' ? [...new Set([file, ...files])] : files,
+    },
     // The largest is loaded on demand; a journey watches the size of the first.
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {

@@ -48,3 +48,17 @@ test('a screen whose files are lost in a tunnel comes by itself behind it, and c
   await page.getByPlaceholder('发消息…').waitFor();
   expect(await page.evaluate(() => 'sameStart' in window)).toBe(true);
 });
+
+test('a screen whose file was lost on the way comes with a new start, by trying again', async () => {
+  const page = await app.open();
+  const lost = '**/assets/chat_page-*.js';
+  await page.route(lost, (route) => route.abort());
+  const row = page.locator('[data-row="ch_product"]');
+  await row.tap();
+  const again = page.getByRole('button', { name: '重试', exact: true });
+  await again.waitFor();
+  await page.unroute(lost);
+  await Promise.all([page.waitForEvent('load'), again.tap()]);
+  await row.tap();
+  await page.getByPlaceholder('发消息…').waitFor();
+});

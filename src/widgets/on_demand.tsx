@@ -40,10 +40,10 @@ export class ViewOnDemand<Props extends object> {
 }
 
 /**
- * `shown`: was there from the start. `missing`: its files did not come. `outdated`: the server has them no more.
+ * `shown`: was there from the start. `again`: loading since the member asked for it. `missing`: its files did not come.
  * `broken`: loaded, but it failed on screen.
  */
-type Phase = 'shown' | 'loading' | 'arrived' | 'missing' | 'outdated' | 'broken';
+type Phase = 'shown' | 'loading' | 'again' | 'arrived' | 'missing' | 'broken';
 
 /** The page whose own view has come; what else is loaded on it is a part of that. */
 const ArrivedPage = createContext<PageEntry | undefined>(undefined);
@@ -62,14 +62,17 @@ export function OnDemand<Props extends object>({
   const page = usePage();
   const [phase, setPhase] = useState<Phase>(demanded.view ? 'shown' : 'loading');
   useEffect(() => {
-    if (phase !== 'loading') return;
+    if (phase !== 'loading' && phase !== 'again') return;
     let waiting = true;
     const end = (next: Phase) => {
       if (waiting) setPhase(next);
     };
     demanded.load().then(
       () => end('arrived'),
-      async (error) => end((await isGone(error)) ? 'outdated' : 'missing'),
+      async (error) => {
+        if (phase === 'again' && (await needsReload(error)) && waiting) location.reload();
+        else end('missing');
+      },
     );
     return () => {
       waiting = false;
@@ -95,17 +98,14 @@ export function OnDemand<Props extends object>({
   }
   return (
     <div className={styles.wait}>
-      {phase === 'loading' ? (
+      {phase === 'loading' || phase === 'again' ? (
         <ArriveFade grace>
           <KelvoSpinLoader size={20} />
           <WayBack />
         </ArriveFade>
       ) : (
         <>
-          <KelvoListTail
-            failed
-            onRetry={() => (phase === 'outdated' ? location.reload() : setPhase('loading'))}
-          />
+          <KelvoListTail failed onRetry={() => setPhase('again')} />
           <WayBack />
         </>
       )}
@@ -147,14 +147,17 @@ function BackButton({ page }: { page: PageEntry }) {
   );
 }
 
-/** Whether the server no longer has the file that an import failed for, because there is a newer version of the app. */
-async function isGone(error: unknown): Promise<boolean> {
+/**
+ * Whether the file that an import failed for won't come at another try either: the server no longer has it, because there
+ * is a newer version of the app, or it has, but the browser never imports again what failed once.
+ */
+async function needsReload(error: unknown): Promise<boolean> {
   // The browser names it in the message alone.
   const [file] = /\/assets\/[\w.-]+/.exec(`${error}`) ?? [];
   if (!file) return false;
   const signal = AbortSignal.timeout(3000);
   return fetch(file, { method: 'HEAD', cache: 'no-store', signal }).then(
-    ({ status }) => status === 404,
+    ({ status }) => status === 404 || file.endsWith('.js'),
     () => false,
   );
 }
