@@ -86,36 +86,41 @@ test('a burst of events is one change of the order, and only rows that differ ar
   expect(told.sort()).toEqual(['c2', 'c4', 'c5']);
 });
 
-test('the quick rebuild gives the same rows as a full one', async () => {
-  let seed = 1;
-  const random = (n: number) => {
-    seed = (seed * 48_271) % 2_147_483_647;
-    return seed % n;
-  };
-  for (let round = 0; round < 60; round++) {
-    for (let i = random(4); i >= 0; i--) {
-      const id = `c${1 + random(7)}`;
-      const act = [
-        () => arrives(id, noon + random(9)),
-        () => channels.setPinnedLocal(id, random(2) === 0, random(3)),
-        () => channels.removeChannelLocal(id),
-        () => channels.addRows([chat(Number(id.slice(1)), { lastActiveTs: noon + random(9) })]),
-        () => channels.setDraft(id, `${random(3)}`),
-        () => {
-          list.selected.value = { channelId: id, title: '', locateSeq: 0 };
-        },
-      ][random(6)];
-      act?.();
+test.each([0, 3])(
+  'the quick rebuild gives the same rows as a full one, with %d guides',
+  async (n) => {
+    const guides = [2, 3, 4].map((n) => GuideAgentLite.of({ id: `u${n}`, dmChannelId: `c${n}` }));
+    myAgents.set({ agents: [], nextCursor: undefined }, guides.slice(0, n));
+    let seed = 1;
+    const random = (n: number) => {
+      seed = (seed * 48_271) % 2_147_483_647;
+      return seed % n;
+    };
+    for (let round = 0; round < 60; round++) {
+      for (let i = random(4); i >= 0; i--) {
+        const id = `c${1 + random(7)}`;
+        const act = [
+          () => arrives(id, noon + random(9)),
+          () => channels.setPinnedLocal(id, random(2) === 0, random(3)),
+          () => channels.removeChannelLocal(id),
+          () => channels.addRows([chat(Number(id.slice(1)), { lastActiveTs: noon + random(9) })]),
+          () => channels.setDraft(id, `${random(3)}`),
+          () => {
+            list.selected.value = { channelId: id, title: '', locateSeq: 0 };
+          },
+        ][random(6)];
+        act?.();
+      }
+      await settle();
+      const fresh = create();
+      fresh.selected.value = list.selected.value;
+      await settle();
+      const rowsOf = (of: ChatListController) => of.keys.value.map((key) => of.rowOf(key)?.value);
+      expect(rowsOf(list)).toEqual(rowsOf(fresh));
+      fresh.dispose();
     }
-    await settle();
-    const fresh = create();
-    fresh.selected.value = list.selected.value;
-    await settle();
-    const rowsOf = (of: ChatListController) => of.keys.value.map((key) => of.rowOf(key)?.value);
-    expect(rowsOf(list)).toEqual(rowsOf(fresh));
-    fresh.dispose();
-  }
-});
+  },
+);
 
 test('nothing is rebuilt in the background; the return catches up', async () => {
   list.setForeground(false);

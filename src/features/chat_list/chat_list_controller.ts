@@ -241,7 +241,8 @@ export class ChatListController {
     const index = new Map(inputs.channels.map((row, i) => [row.id, i]));
     const dirty = this.#dirtyRows(inputs.channels);
     if (dirty.size === 0) return true;
-    if ([...dirty].some((id) => inputs.guideChannelIds.has(id))) return false;
+    if ([...dirty].some((id) => inputs.guideChannelIds.has(id)) && !this.#pickGuide(inputs, dirty))
+      return false;
 
     const place = ({ id }: ChannelSummary) => index.get(id) ?? 0;
     const order: ChannelSummary[] = [];
@@ -253,7 +254,8 @@ export class ChatListController {
     }
     for (const id of dirty) {
       const row = inputs.channels[index.get(id) ?? -1];
-      if (row) insert(order, row, (a, b) => compareForList(a, b) || place(a) - place(b));
+      const isShown = id === this.#guideRepId || !inputs.guideChannelIds.has(id);
+      if (row && isShown) insert(order, row, (a, b) => compareForList(a, b) || place(a) - place(b));
       else this.#drop(id);
     }
 
@@ -271,9 +273,17 @@ export class ChatListController {
     return true;
   }
 
+  /** The row of the guide agents changes with each of their chats, and may now stand for another one. */
+  #pickGuide(inputs: ChatRowVmInputs, dirty: Set<string>): boolean {
+    const before = this.#guideRepId;
+    this.#guideRepId = ChatRowVmBuilder.guideRepIdOf(inputs);
+    if (before === undefined || this.#guideRepId === undefined) return false;
+    dirty.add(before).add(this.#guideRepId);
+    return true;
+  }
+
   /** The marked channels, and the direct chats with the marked members. */
-  #dirtyRows(channels: readonly ChannelSummary[]): ReadonlySet<string> {
-    if (this.#dirtyMembers.size === 0) return this.#dirtyChannels;
+  #dirtyRows(channels: readonly ChannelSummary[]): Set<string> {
     const chats = channels.filter(
       ({ peerId }) => peerId !== undefined && this.#dirtyMembers.has(peerId),
     );
