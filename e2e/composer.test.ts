@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { devices, journeyApp } from './support/journey_app';
+import { pickFromMenu } from './support/pick_from_menu';
 
 const app = journeyApp();
 
@@ -70,15 +71,8 @@ test('a quoted answer that the server refuses comes back, and goes out when it m
   const writer = [...chat.members.keys()].find((id) => id !== 'usr_demo') ?? '';
   const question = post(world, chat, world.user(writer), { text: '导出什么时候能好？' });
   await enter(page, chat);
-  const box = await page.getByText(question.text).last().boundingBox();
-  if (!box) throw new Error('the question is not on screen');
-  const devtools = await page.context().newCDPSession(page);
-  const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] });
-  const quote = page.getByRole('button', { name: '引用回复' });
-  await quote.waitFor();
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-  await quote.tap();
+  const message = page.locator('[data-key^="msg-"]').getByText(question.text);
+  await pickFromMenu(message, '引用回复');
   await page.getByRole('button', { name: '取消引用' }).waitFor();
 
   faults.refuseMessages = { code: 'MESSAGE_SEND_BUSY', reason: '' };

@@ -4,7 +4,7 @@ import { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { enterPin, turnLockOn } from './support/app_lock';
 import { journeyApp } from './support/journey_app';
-import { untilStill } from './support/until_still';
+import { pickFromMenu } from './support/pick_from_menu';
 
 const app = journeyApp();
 const groupId = 'ch_product';
@@ -146,17 +146,8 @@ test('a message can be forwarded to another chat', async () => {
   post(world, chat, world.user('usr_shen'), { text: '转给小满看' });
   const page = await app.open();
   await page.locator(`[data-row="${groupId}"]`).tap();
-  const message = page.getByText('转给小满看').last();
-  await message.waitFor();
-  await untilStill(page);
-  const box = await message.boundingBox();
-  if (!box) throw new Error('the message is not on screen');
-  const devtools = await page.context().newCDPSession(page);
-  const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] });
-  await page.getByRole('button', { name: '转发' }).waitFor();
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-  await page.getByRole('button', { name: '转发' }).tap();
+  const message = page.locator('[data-key^="msg-"]').getByText('转给小满看');
+  await pickFromMenu(message, '转发');
   await page.getByTestId('share-quote').getByText('转给小满看').waitFor();
   await page.getByTestId('share-search').fill('小满');
   await sheet(page).getByRole('button', { name: /^小满/ }).tap();

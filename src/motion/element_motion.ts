@@ -31,15 +31,17 @@ export function useTransitionEnd(
   onEnd: () => void,
 ): void {
   const end = useEffectEvent(onEnd);
+  const muted = useMuted();
   useLayoutEffect(() => {
     if (!started) return;
     let waiting = true;
-    const transitions = element.current?.getAnimations() ?? [];
+    // Where nothing moves there are none, and to ask would have the browser work out the whole page first.
+    const transitions = muted.value ? [] : (element.current?.getAnimations() ?? []);
     void Promise.allSettled(transitions.map((transition) => transition.finished)).then(() => {
       if (waiting) end();
     });
     return () => {
       waiting = false;
     };
-  }, [element, started]);
+  }, [element, started, muted]);
 }

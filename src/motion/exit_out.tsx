@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { useTransitionEnd } from './element_motion';
 import styles from './exit_out.module.css';
-import { useMotionReduce } from './motion_scope';
+import { useMotionReduce, useMuted } from './motion_scope';
 
 /** `auto` sinks what is as low as a row, and only fades what is higher. */
 export type ExitShape = 'auto' | 'chip' | 'drop' | 'fade';
@@ -27,13 +27,14 @@ export function ExitOut({
 }) {
   const element = useRef<HTMLDivElement>(null);
   const reduce = useMotionReduce();
+  const muted = useMuted();
   const [exit, setExit] = useState<Exclude<ExitShape, 'auto'>>();
   useLayoutEffect(() => {
     if (!leaving) return setExit(undefined);
     // Measuring also settles the look that the exit starts from, so that new content can leave at once.
-    const height = element.current?.offsetHeight ?? 0;
+    const height = muted.value ? 0 : (element.current?.offsetHeight ?? 0);
     setExit(shape === 'auto' ? (height <= rowHeight ? 'drop' : 'fade') : shape);
-  }, [leaving, shape]);
+  }, [leaving, shape, muted]);
   useTransitionEnd(element, exit !== undefined, () => onGone?.());
 
   const still = reduce && (shape === 'auto' || shape === 'fade');

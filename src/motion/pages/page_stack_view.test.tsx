@@ -132,7 +132,9 @@ test('closing a page half-way in turns it round where it is', async () => {
   expect(turn).toBeGreaterThan(10);
   entry.pop();
   expect(left()).toBeCloseTo(turn, 0);
-  await expect.poll(left).toBeGreaterThan(turn + 1);
+  await new Promise<void>((resolve) => {
+    entry.driver.listen(() => left() > turn + 1 && resolve());
+  });
   await entry.gone;
 });
 

@@ -5,6 +5,7 @@ import * as DuoTopBarRule from '../../../core/duo_top_bar_rule';
 import { MotionDriver } from '../../../motion/motion_driver';
 import { PageEntryContext } from '../../../motion/pages/page_context';
 import type { PageEntry } from '../../../motion/pages/page_stack';
+import { stopTime } from '../../../motion/test_time';
 import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import type { ChatHeaderSwitchVm } from '../model/chat_header_switch_feed';
@@ -76,6 +77,7 @@ test('what becomes known while the page comes in is just there; later the old te
   expect(container.textContent).toBe('3 位成员 · 1 个执行中');
   driver.value = 1;
   await new Promise(requestAnimationFrame);
+  await stopTime();
   await screen.rerender(status('离线'));
   expect(container.textContent).toBe('3 位成员 · 1 个执行中离线');
 });

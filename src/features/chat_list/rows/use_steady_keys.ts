@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useDeferredValue, useEffect, useEffectEvent, useState } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
 
@@ -8,22 +8,28 @@ type Keys = readonly string[];
 const tapDelay = 100;
 
 /**
- * The rows in display order. The order rests while a finger is on the list: a tap opens the conversation that it
- * was meant for, and a row that is pulled stays under the finger.
+ * The rows in display order. A new order is made ready in small steps, since it can bring a dozen new rows. It rests
+ * while a finger is on the list: a tap opens the conversation that it was meant for, and a row that is pulled stays under
+ * the finger.
  */
 export function useSteadyKeys(
   keys: ValueListenable<Keys>,
   list: RefObject<HTMLElement | null>,
 ): Keys {
-  const now = useValue(keys);
+  const newest = useValue(keys);
+  const ready = useDeferredValue(newest);
+  const now = ready.length > 0 ? ready : newest;
   const [held, setHeld] = useState<Keys>();
+  const hold = useEffectEvent(() => {
+    if (now.length > 0) setHeld(held ?? now);
+  });
   useEffect(() => {
     const ending = new AbortController();
     const { signal } = ending;
     let release: ReturnType<typeof setTimeout> | undefined;
     const onDown = () => {
       clearTimeout(release);
-      if (keys.value.length > 0) setHeld(keys.value);
+      hold();
     };
     const onUp = () => {
       clearTimeout(release);
@@ -36,6 +42,6 @@ export function useSteadyKeys(
       ending.abort();
       clearTimeout(release);
     };
-  }, [keys, list]);
+  }, [list]);
   return held ?? now;
 }
