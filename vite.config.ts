@@ -32,20 +32,12 @@ const firstPaint: Plugin = {
   },
 };
 
-/** Changes what Vite puts around each `import()`. */
-const imports: Plugin = {
-  name: 'imports',
+/** `import_with_files.ts` takes the place of what Vite puts around each `import()`. */
+const importWithFiles: Plugin = {
+  name: 'import-with-files',
   transform: {
     filter: { id: /vite\/preload-helper/ },
-    handler: (code) =>
-      code
-        // What loads later brings styles that have the last word. In the head, the page's would have it.
-        .replace('document.head.append', 'document.body.append')
-        .replace('export const __vitePreload', 'const importWith') +
-      `
-      import { beforeImport } from '/src/app/before_import';
-      export const __vitePreload = (load, files) =>
-        beforeImport(files).then(() => importWith(load, files));`,
+    handler: () => `export { importWithFiles as __vitePreload } from '/src/app/import_with_files';`,
   },
 };
 
@@ -69,7 +61,7 @@ const appFiles: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [react({ compiler: true }), gallery, firstPaint, imports, appFiles],
+  plugins: [react({ compiler: true }), gallery, firstPaint, importWithFiles, appFiles],
   // The app is used in current phone browsers and their web views.
   build: {
     target: 'chrome123',

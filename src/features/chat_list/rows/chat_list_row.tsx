@@ -1,4 +1,4 @@
-import { memo, useEffect, useState } from 'react';
+import { memo, useDeferredValue, useEffect, useState } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
 import { ExitOut } from '../../../motion/exit_out';
@@ -47,7 +47,7 @@ export const ChatListRow = memo(function ChatListRow({
   arrival: Arrival | undefined;
   onGone: (key: string) => void;
 } & RowSetting) {
-  const vm = useValue(row);
+  const vm = useDeferredValue(useValue(row));
   const reduce = useMotionReduce();
   const covered = useCovered(leaving);
   const [deleting, setDeleting] = useDeleting(row);
