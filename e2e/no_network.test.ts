@@ -31,12 +31,17 @@ test('a start page that the server is slow to send comes from the device', async
 
 test('a screen whose files are lost in a tunnel comes by itself behind it, and can be left before', async () => {
   const page = await app.open();
-  await page.locator('[data-row="ch_product"]').waitFor();
+  await tab(page, '我').tap();
+  // What is loaded ahead is there, down to the last.
+  await page.waitForFunction(() =>
+    performance.getEntriesByType('resource').some(({ name }) => name.includes('/login_page')),
+  );
+  await page.waitForLoadState('networkidle');
   await page.context().setOffline(true);
   await page.evaluate(() => Object.assign(window, { sameStart: true }));
   const back = page.getByRole('button', { name: '返回' });
   for (const visit of ['first', 'second']) {
-    await page.locator('[data-row="ch_product"]').tap();
+    await page.getByTestId('me-row-app-lock').tap();
     await page.getByText('加载失败').waitFor();
     if (visit === 'second') break;
     await back.tap();
@@ -45,14 +50,13 @@ test('a screen whose files are lost in a tunnel comes by itself behind it, and c
   await page.getByRole('button', { name: '重试', exact: true }).tap();
   await page.getByText('加载失败').waitFor();
   await page.context().setOffline(false);
-  await page.getByPlaceholder('发消息…').waitFor();
+  await page.getByRole('heading', { name: '应用锁' }).waitFor();
   expect(await page.evaluate(() => 'sameStart' in window)).toBe(true);
 });
 
 test('a screen whose file was lost on the way comes with a new start, by trying again', async () => {
-  const page = await app.open();
   const lost = '**/assets/chat_page-*.js';
-  await page.route(lost, (route) => route.abort());
+  const page = await app.open({ prepare: (page) => page.route(lost, (route) => route.abort()) });
   const row = page.locator('[data-row="ch_product"]');
   await row.tap();
   const again = page.getByRole('button', { name: '重试', exact: true });
