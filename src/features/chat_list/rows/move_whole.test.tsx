@@ -25,3 +25,25 @@ test('what moves in a row goes on when the rows change places', async () => {
     expect(row?.getAnimations()[0]).toBe(animation);
   }
 });
+
+test('the list does not scroll to a row that moves while it has the focus', async () => {
+  const list = (keys: readonly string[]) => (
+    <div data-testid="list" style={{ height: 100, overflow: 'auto' }}>
+      <div ref={moveWhole}>
+        {keys.map((key) => (
+          <button key={key} type="button" style={{ display: 'block', height: 80 }}>
+            {key}
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+  const keys = Array.from({ length: 20 }, (_, i) => `${i}`);
+  const screen = await render(list(keys));
+  const scroller = screen.getByTestId('list').element();
+  const row = screen.getByRole('button', { name: '4', exact: true }).element() as HTMLElement;
+  row.focus();
+  scroller.scrollTop = 1200;
+  await screen.rerender(list(['12', ...keys.filter((key) => key !== '12')]));
+  expect([document.activeElement, scroller.scrollTop]).toEqual([row, 1200]);
+});
