@@ -97,8 +97,6 @@ test('five wrong PINs sign the member out, and the lock is gone', async () => {
   }
   await enterPin(page, '0000');
   await page.getByText('解锁密码输错 5 次，已退出登录，应用锁已关闭。').waitFor();
-  // The places that were left give their entries back, and a reload during that is dropped by the browser.
-  await page.waitForFunction(() => history.state.kelvoDepth === 0);
   await page.reload();
   await page.getByPlaceholder('账号').waitFor();
   expect(await lockPage(page).count()).toBe(0);

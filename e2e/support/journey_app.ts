@@ -87,6 +87,7 @@ async function openApp(
   context.setDefaultTimeout(20_000);
   const page = await context.newPage();
   await tapLikeFingers(page);
+  reloadForSure(page);
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error.stack)));
   page.on('console', (message) => {
@@ -111,4 +112,14 @@ async function openApp(
     await page.waitForFunction(isThere, undefined, { timeout: 60_000 });
   }
   return page;
+}
+
+/** The browser drops a reload while places that were left give their history entries back. */
+function reloadForSure(page: Page): void {
+  const { reload } = page;
+  page.reload = (options) =>
+    reload.call(page, options).catch((error) => {
+      if (!`${error}`.includes('ERR_ABORTED')) throw error;
+      return reload.call(page, options);
+    });
 }
