@@ -54,25 +54,24 @@ test('a group unfolds what its assignee has done', async () => {
   await toolbar(page).getByTestId('task-seg-group').tap();
   const group = page.getByTestId('task-group-agent_aqi');
   const rows = group.getByTestId(/^row:/);
-  await rows.first().waitFor();
-  const open = await rows.count();
-  const done = [...app.server.world.tasks.values()].filter(
-    ({ projectId, assigneeId, status }) =>
-      projectId === 'proj_member' && assigneeId === 'agent_aqi' && status === 'done',
-  ).length;
+  const all = [...app.server.world.tasks.values()].filter(
+    ({ projectId, assigneeId }) => projectId === 'proj_member' && assigneeId === 'agent_aqi',
+  );
+  const open = all.filter(({ status }) => status !== 'done').length;
+  await expect.poll(() => rows.count()).toBe(open);
   const fold = group.getByRole('button', { name: /^已完成/ });
   app.server.faults.fail('/api/projects/:projectId/tasks/page', 500, {}, 1);
   await fold.tap();
   await page.getByText('没有取到更多任务，请检查网络后重试').waitFor();
   expect(await fold.getAttribute('aria-expanded')).toBe('false');
   await fold.tap();
-  await expect.poll(() => rows.count()).toBe(open + done);
+  await expect.poll(() => rows.count()).toBe(all.length);
 
   // It stays so after a look at another view.
   await toolbar(page).getByTestId('task-seg-list').tap();
   await group.waitFor({ state: 'detached' });
   await toolbar(page).getByTestId('task-seg-group').tap();
-  await expect.poll(() => rows.count()).toBe(open + done);
+  await expect.poll(() => rows.count()).toBe(all.length);
   await fold.tap();
   await expect.poll(() => rows.count()).toBe(open);
 });
