@@ -38,7 +38,8 @@ test('the first of two quick choices counts; the way back leads to the page bene
   await expect.poll(() => onPick.mock.calls).toEqual([['绿']]);
 
   await open.click();
-  await screen.getByRole('radio', { name: '红' }).click();
+  // The page before may still be on its way out.
+  await screen.getByRole('radio', { name: '红' }).last().click();
   await open.click();
   expect(stack.maybePop()).toBe(false);
   await expect.element(open).toBeVisible();

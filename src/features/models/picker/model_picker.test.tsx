@@ -47,7 +47,11 @@ async function showPicker(request: Partial<ModelPickerRequest> = {}) {
     );
   }
   const app = await showOverlayApp(<Opener />, container);
-  return { ...app, client, picked, open: () => app.screen.getByText('打开').click() };
+  const open = async () => {
+    await app.screen.getByText('打开').click();
+    await expect.poll(() => app.stack.layers.value[0]?.phase).toBe('standing');
+  };
+  return { ...app, client, picked, open };
 }
 
 test('nothing can be touched or left until the agent has its new model', async () => {
@@ -80,10 +84,9 @@ test('a refused change leaves the choice open, and the current model just closes
 });
 
 test('a short pull at its head closes the sheet', async () => {
-  const { screen, picked, open, stack } = await showPicker();
+  const { screen, picked, open } = await showPicker();
   await open();
   const title = await screen.getByRole('heading', { name: '选择模型' }).findElement();
-  await expect.poll(() => stack.layers.value[0]?.phase).toBe('standing');
   await touch(title, [
     { y: 80, ms: 200 },
     { y: 80, ms: 150 },
