@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { onTestFinished } from 'vitest';
-import { cdp } from 'vitest/browser';
+import { cdp, type Locator, page, type UserEventClickOptions } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { ValueNotifier } from '../../core/notifier';
 import type { ProviderContainer } from '../../core/providers';
@@ -34,6 +34,7 @@ export async function showOverlayApp(
   const toast = new KelvoToast();
   const typing = new TypingInSight(metrics);
   onTestFinished(() => typing.dispose());
+  clickLikePeople(stack);
   document.body.style.margin = '0';
   const screen = await render(
     <div style={{ position: 'relative', height: 844 }}>
@@ -45,6 +46,22 @@ export async function showOverlayApp(
     </div>,
   );
   return { screen, browser, stack, toast, metrics, overlays: new KelvoOverlays(stack, metrics) };
+}
+
+/** People click what stands. On a busy machine a test is quicker, and a page ignores a click that began before it came. */
+function clickLikePeople({ layers }: PageStack): void {
+  const locators = Object.getPrototypeOf(Object.getPrototypeOf(page.getByText('')));
+  const { click } = locators;
+  locators.click = async function (this: Locator, options?: UserEventClickOptions) {
+    const stands = () => layers.value.every(({ phase }) => phase !== 'moving');
+    // Tests that stop the time click in the middle of a movement.
+    const latest = performance.now() + 1000;
+    while (!stands() && performance.now() < latest) await new Promise(requestAnimationFrame);
+    return click.call(this, options);
+  };
+  onTestFinished(() => {
+    locators.click = click;
+  });
 }
 
 /**
