@@ -141,6 +141,27 @@ test('a tap opens the conversation that it was meant for, whatever moves meanwhi
   await page.getByRole('heading', { name: chat.name }).waitFor();
 });
 
+test('a tap on a row that glides opens its conversation, not the one that glides there', async () => {
+  const page = await app.open();
+  const chat = chatAt(4);
+  await rowOf(page, chatAt(8)).waitFor();
+  const { down, up } = await finger(page);
+  const { x } = await middleOf(page, chat);
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Animation.enable');
+  await devtools.send('Animation.setPlaybackRate', { playbackRate: 0.1 });
+  write(chatAt(8), '插一句');
+  const glides = (row: Element) => row.getAnimations().length > 0;
+  await expect.poll(() => rowOf(page, chat).evaluate(glides)).toBe(true);
+  const top = () => rowOf(page, chat).evaluate((row) => row.getBoundingClientRect().top);
+  await down(x, (await top()) + 70);
+  const before = await top();
+  await page.waitForTimeout(300);
+  expect(await top()).toBeCloseTo(before, 0);
+  await up();
+  await page.getByRole('heading', { name: chat.name }).waitFor();
+});
+
 test('the list comes also while there is no live link', async () => {
   app.server.faults.refuseSockets = true;
   const page = await app.open();

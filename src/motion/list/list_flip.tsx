@@ -3,6 +3,7 @@ import type { Unsubscribe, ValueListenable } from '../../core/notifier';
 import { useMotionReduce, useMuted } from '../motion_scope';
 import * as MotionTokens from '../motion_tokens';
 import { keyOrderDiff } from './key_order_diff';
+import { watchFinger } from './watch_finger';
 
 type Keys = readonly string[];
 
@@ -36,9 +37,17 @@ class FlipList extends Component<FlipListProps> {
   readonly #list = createRef<HTMLDivElement>();
   #glides: Animation[] = [];
   #unlisten: Unsubscribe | undefined;
+  #unwatch: Unsubscribe | undefined;
 
   override componentDidMount(): void {
     this.#unlisten = this.props.muted.listen((mute) => mute && this.#stop());
+    if (this.#list.current) {
+      this.#unwatch = watchFinger(
+        this.#list.current,
+        () => this.#rest(),
+        () => this.#goOn(),
+      );
+    }
   }
 
   /** Where each row is drawn, also in the middle of a glide. */
@@ -59,6 +68,7 @@ class FlipList extends Component<FlipListProps> {
 
   override componentWillUnmount(): void {
     this.#unlisten?.();
+    this.#unwatch?.();
     this.#stop();
   }
 
@@ -104,6 +114,15 @@ class FlipList extends Component<FlipListProps> {
       .map(({ row, frames }) =>
         row.animate(frames, { duration: MotionTokens.base, easing: MotionTokens.quint.css }),
       );
+  }
+
+  /** A tap is for the row that the finger came down on, not for the one that glides there meanwhile. */
+  #rest(): void {
+    for (const glide of this.#glides) if (glide.playState === 'running') glide.pause();
+  }
+
+  #goOn(): void {
+    for (const glide of this.#glides) if (glide.playState === 'paused') glide.play();
   }
 
   #stop(): void {

@@ -50,7 +50,7 @@ export async function showOverlayApp(
 
 /** People click what stands. On a busy machine a test is quicker, and a page ignores a click that began before it came. */
 function clickLikePeople({ layers }: PageStack): void {
-  const locators = Object.getPrototypeOf(Object.getPrototypeOf(page.getByText('')));
+  const locators = Object.getPrototypeOf(page.getByText(''));
   const { click } = locators;
   locators.click = async function (this: Locator, options?: UserEventClickOptions) {
     const stands = () => layers.value.every(({ phase }) => phase !== 'moving');

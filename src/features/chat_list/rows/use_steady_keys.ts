@@ -1,11 +1,9 @@
 import { type RefObject, useDeferredValue, useEffect, useEffectEvent, useState } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
+import { watchFinger } from '../../../motion/list/watch_finger';
 
 type Keys = readonly string[];
-
-/** The browser tells of a tap a moment after the finger has gone. */
-const tapDelay = 100;
 
 /**
  * The rows in display order. A new order is made ready in small steps, since it can bring a dozen new rows. It rests
@@ -24,24 +22,9 @@ export function useSteadyKeys(
     if (now.length > 0) setHeld(held ?? now);
   });
   useEffect(() => {
-    const ending = new AbortController();
-    const { signal } = ending;
-    let release: ReturnType<typeof setTimeout> | undefined;
-    const onDown = () => {
-      clearTimeout(release);
-      hold();
-    };
-    const onUp = () => {
-      clearTimeout(release);
-      release = setTimeout(() => setHeld(undefined), tapDelay);
-    };
-    list.current?.addEventListener('pointerdown', onDown, { signal });
-    window.addEventListener('pointerup', onUp, { signal, capture: true });
-    window.addEventListener('pointercancel', onUp, { signal, capture: true });
-    return () => {
-      ending.abort();
-      clearTimeout(release);
-    };
+    if (!list.current) return;
+    const release = () => setHeld(undefined);
+    return watchFinger(list.current, () => hold(), release);
   }, [list]);
   return held ?? now;
 }
