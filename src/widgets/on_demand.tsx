@@ -45,6 +45,9 @@ export class ViewOnDemand<Props extends object> {
  */
 type Phase = 'shown' | 'loading' | 'again' | 'arrived' | 'missing' | 'broken';
 
+/** Milliseconds. */
+const shortestTry = 500;
+
 /** The page whose own view has come; what else is loaded on it is a part of that. */
 const ArrivedPage = createContext<PageEntry | undefined>(undefined);
 
@@ -64,12 +67,16 @@ export function OnDemand<Props extends object>({
   useEffect(() => {
     if (phase !== 'loading' && phase !== 'again') return;
     let waiting = true;
+    const begun = performance.now();
     const end = (next: Phase) => {
       if (waiting) setPhase(next);
     };
     demanded.load().then(
       () => end('arrived'),
       async (error) => {
+        // Who asks for another try sees that there was one.
+        const rest = phase === 'again' ? begun + shortestTry - performance.now() : 0;
+        if (rest > 0) await new Promise((resolve) => setTimeout(resolve, rest));
         if (phase === 'again' && (await needsReload(error)) && waiting) location.reload();
         else end('missing');
       },
@@ -99,7 +106,7 @@ export function OnDemand<Props extends object>({
   return (
     <div className={styles.wait}>
       {phase === 'loading' || phase === 'again' ? (
-        <ArriveFade grace>
+        <ArriveFade grace={phase === 'loading'}>
           <KelvoSpinLoader size={20} />
           <WayBack />
         </ArriveFade>

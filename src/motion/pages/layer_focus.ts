@@ -25,6 +25,10 @@ export function useLayerFocus(
       else (target as HTMLElement).blur();
     };
     layer?.addEventListener('focusin', onFocus);
+    // A screen reader goes on reading a layer that is hidden while it has the focus.
+    if (isShut && layer?.contains(document.activeElement)) {
+      (document.activeElement as HTMLElement).blur();
+    }
     return () => layer?.removeEventListener('focusin', onFocus);
   }, [layerRef, isShut]);
   useEffect(() => {

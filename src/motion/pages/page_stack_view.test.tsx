@@ -181,9 +181,15 @@ test('what lies under an alert is neither read nor reached by keys, and has its 
   const screen = await show();
   const draft = screen.getByLabelText('草稿');
   await draft.click();
+  const under = draft.element().closest('section') ?? expect.unreachable();
+  // A screen reader goes on reading what has the focus as it is hidden.
+  const hadFocus: boolean[] = [];
+  const observer = new MutationObserver(() => hadFocus.push(under.matches(':focus-within')));
+  observer.observe(under, { attributeFilter: ['aria-hidden'] });
   const barrier = { barrierLabel: '', barrierColor: '' };
   const alert = stack.open(MotionRoutes.dialog(() => <button type="button">好</button>, barrier));
   await expect.poll(() => alert.driver.value).toBe(1);
+  expect(hadFocus).toEqual([false]);
   expect(screen.getByRole('textbox').elements()).toHaveLength(0);
   const ok = screen.getByRole('button', { name: '好' });
   for (const keys of ['{Tab}', '{Tab}', '{Shift>}{Tab}{/Shift}', '{Shift>}{Tab}{/Shift}']) {
