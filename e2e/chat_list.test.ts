@@ -153,13 +153,20 @@ test('a tap on a row that glides opens its conversation, not the one that glides
   write(chatAt(8), '插一句');
   const glides = (row: Element) => row.getAnimations().length > 0;
   await expect.poll(() => rowOf(page, chat).evaluate(glides)).toBe(true);
-  const top = () => rowOf(page, chat).evaluate((row) => row.getBoundingClientRect().top);
-  await down(x, (await top()) + 70);
-  const before = await top();
+  const { y, height } = (await rowOf(page, chat).boundingBox()) ?? expect.unreachable();
+  const bottom = y + height - 8;
+  const underFinger = () =>
+    page.evaluate(
+      ([x, y]) => document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-row]')?.dataset.row,
+      [x, bottom] as const,
+    );
+  await down(x, bottom);
+  const touched = (await underFinger()) ?? '';
   await page.waitForTimeout(300);
-  expect(await top()).toBeCloseTo(before, 0);
+  expect(await underFinger()).toBe(touched);
   await up();
-  await page.getByRole('heading', { name: chat.name }).waitFor();
+  const { name = '' } = app.server.world.channels.get(touched) ?? {};
+  await page.getByRole('heading', { name }).waitFor();
 });
 
 test('the list comes also while there is no live link', async () => {

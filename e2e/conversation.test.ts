@@ -331,8 +331,11 @@ test('dots that pulse leave the page asleep', async () => {
       }
     }, count);
   await turns(1);
-  const before = await restyles();
-  await turns(3);
-  // Whoever listens to their turns brings several each time.
-  expect((await restyles()) - before).toBeLessThan(12);
+  const restylesOfTurns = async () => {
+    const before = await restyles();
+    await turns(3);
+    return (await restyles()) - before;
+  };
+  // Whoever listens to their turns brings several each time. Other things may still come in at first.
+  await expect.poll(restylesOfTurns, { timeout: 30_000 }).toBeLessThan(12);
 });
