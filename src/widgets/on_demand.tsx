@@ -106,7 +106,7 @@ export function OnDemand<Props extends object>({
   return (
     <div className={styles.wait}>
       {phase === 'loading' || phase === 'again' ? (
-        <ArriveFade grace={phase === 'loading'}>
+        <ArriveFade grace={phase === 'loading'} arrive={false}>
           <KelvoSpinLoader size={20} />
           <WayBack />
         </ArriveFade>
