@@ -7,6 +7,12 @@ import { watchFinger } from './watch_finger';
 
 type Keys = readonly string[];
 
+/** Where a row is drawn, also in the middle of a glide, and how far down it belongs. */
+interface Place {
+  readonly drawn: DOMRect;
+  readonly offset: number;
+}
+
 interface ListFlipProps {
   /** The keys of the rows, each of which carries its own as `data-row`. */
   order: Keys;
@@ -35,7 +41,7 @@ interface FlipListProps extends ListFlipProps {
 /** A class, because only a class can read the old layout in the moment before React changes it. */
 class FlipList extends Component<FlipListProps> {
   readonly #list = createRef<HTMLDivElement>();
-  #glides: Animation[] = [];
+  #glides = new Map<HTMLElement, Animation>();
   #unlisten: Unsubscribe | undefined;
   #unwatch: Unsubscribe | undefined;
 
@@ -50,19 +56,22 @@ class FlipList extends Component<FlipListProps> {
     }
   }
 
-  /** Where each row is drawn, also in the middle of a glide. */
-  override getSnapshotBeforeUpdate({ order: before }: ListFlipProps): Map<string, DOMRect> | null {
+  override getSnapshotBeforeUpdate({ order: before }: ListFlipProps): Map<string, Place> | null {
     const { order, reduce, muted, follows = orderChanged } = this.props;
     if (reduce || muted.value || before === order || !follows(before, order)) return null;
-    return new Map(this.#rows().map(([key, row]) => [key, row.getBoundingClientRect()]));
+    return new Map(
+      this.#rows().map(([key, row]) => {
+        return [key, { drawn: row.getBoundingClientRect(), offset: row.offsetTop }];
+      }),
+    );
   }
 
   override componentDidUpdate(
     { order: before }: ListFlipProps,
     _state: unknown,
-    old: Map<string, DOMRect> | null,
+    old: Map<string, Place> | null,
   ): void {
-    if (old || this.props.reduce) this.#stop();
+    if (this.props.reduce) this.#stop();
     if (old) this.#play(before, old);
   }
 
@@ -81,19 +90,27 @@ class FlipList extends Component<FlipListProps> {
     );
   }
 
-  #play(before: Keys, old: Map<string, DOMRect>): void {
+  #play(before: Keys, old: Map<string, Place>): void {
+    // A change elsewhere in the list does not hold up the rows that are on their way.
+    const rows = this.#rows().filter(
+      ([key, row]) => !this.#glides.has(row) || row.offsetTop !== old.get(key)?.offset,
+    );
+    for (const [, row] of rows) {
+      this.#glides.get(row)?.cancel();
+      this.#glides.delete(row);
+    }
     const oldIndex = new Map(before.map((key, index) => [key, index]));
     const newIndex = new Map(this.props.order.map((key, index) => [key, index]));
     const lift =
       this.#list.current && getComputedStyle(this.#list.current).getPropertyValue('--lift');
     const behind = lift ? { backgroundColor: 'var(--lift)' } : {};
     // All places are read before the first row is moved.
-    const moves = this.#rows().map(([key, row]) => {
+    const moves = rows.map(([key, row]) => {
       const from = oldIndex.get(key);
       const to = newIndex.get(key);
       if (from === undefined || to === undefined) return undefined;
       const now = row.getBoundingClientRect();
-      const then = old.get(key);
+      const then = old.get(key)?.drawn;
       const wasSeen = then !== undefined && onScreen(then);
       if (!wasSeen && !onScreen(now)) return undefined;
       if (!wasSeen || Math.abs(from - to) >= farAway) {
@@ -109,25 +126,28 @@ class FlipList extends Component<FlipListProps> {
         ],
       };
     });
-    this.#glides = moves
-      .filter((move) => move !== undefined)
-      .map(({ row, frames }) =>
-        row.animate(frames, { duration: MotionTokens.base, easing: MotionTokens.quint.css }),
-      );
+    for (const { row, frames } of moves.filter((move) => move !== undefined)) {
+      const glide = row.animate(frames, {
+        duration: MotionTokens.base,
+        easing: MotionTokens.quint.css,
+      });
+      glide.onfinish = () => this.#glides.delete(row);
+      this.#glides.set(row, glide);
+    }
   }
 
   /** A tap is for the row that the finger came down on, not for the one that glides there meanwhile. */
   #rest(): void {
-    for (const glide of this.#glides) if (glide.playState === 'running') glide.pause();
+    for (const glide of this.#glides.values()) if (glide.playState === 'running') glide.pause();
   }
 
   #goOn(): void {
-    for (const glide of this.#glides) if (glide.playState === 'paused') glide.play();
+    for (const glide of this.#glides.values()) if (glide.playState === 'paused') glide.play();
   }
 
   #stop(): void {
-    for (const glide of this.#glides) glide.cancel();
-    this.#glides = [];
+    for (const glide of this.#glides.values()) glide.cancel();
+    this.#glides.clear();
   }
 
   #rows(): [key: string, row: HTMLElement][] {

@@ -35,6 +35,16 @@ test('rows glide from where they are drawn, also out of the middle of a glide', 
   expect(Math.abs(top('D') - half)).toBeLessThanOrEqual(1);
 });
 
+test('a change further down does not hold up the rows that glide', async () => {
+  const screen = await render(list('ABCD'));
+  await screen.rerender(list('BACD'));
+  standAt(document.body, 100);
+  const way = top('A');
+  await screen.rerender(list('BADC'));
+  standAt(document.body, 100);
+  expect(top('A')).toBe(way);
+});
+
 test('rows rest under a finger, which taps what it came down on, and then glide on', async () => {
   const screen = await render(list('ABCD'));
   await screen.rerender(list('DABC'));
