@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { Channel } from '../server/world/channel';
 import { listedChannels, listPosition } from '../server/world/channel_summary';
 import { post } from '../server/world/posting';
+import { finger } from './support/finger';
 import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
@@ -39,17 +40,6 @@ const order = (page: Page) =>
         .sort((a, b) => a.offsetTop - b.offsetTop)
         .map((row) => row.dataset.row),
     );
-
-async function finger(page: Page) {
-  const devtools = await page.context().newCDPSession(page);
-  const touch = (type: string, touchPoints: { x: number; y: number }[]) =>
-    devtools.send('Input.dispatchTouchEvent', { type: type as 'touchStart', touchPoints });
-  return {
-    down: (x: number, y: number) => touch('touchStart', [{ x, y }]),
-    move: (x: number, y: number) => touch('touchMove', [{ x, y }]),
-    up: () => touch('touchEnd', []),
-  };
-}
 
 async function middleOf(page: Page, chat: Channel) {
   // Waits until the row has come to rest.
@@ -190,7 +180,7 @@ test('swiped rows are muted, pinned and deleted; what the server refuses is undo
   await expect.poll(topRows).toEqual(before);
   await swipeAndTap(page, chat, '置顶');
   await expect.poll(async () => (await order(page))[0]).toBe(chat.id);
-  expect(isPinned(chat)).toBe(true);
+  await expect.poll(() => isPinned(chat)).toBe(true);
 
   await swipeAndTap(page, chat, '免打扰');
   await expect.poll(() => chat.members.get(me)?.muted).toBe(true);
@@ -200,7 +190,7 @@ test('swiped rows are muted, pinned and deleted; what the server refuses is undo
   await failure(page).waitFor();
   await swipeAndTap(page, chat, '删除');
   await row.waitFor({ state: 'detached' });
-  expect(chat.members.get(me)?.hidden).toBe(true);
+  await expect.poll(() => chat.members.get(me)?.hidden).toBe(true);
 });
 
 test('on a tablet, a long press offers the same in a menu', async () => {

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { finger } from './support/finger';
 import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
@@ -59,4 +60,27 @@ test('two quick taps open one menu, and a list of people without choosing any', 
   await doubleTap(page, page.getByTestId('task-strip-assignee'));
   await page.getByRole('radio', { name: /^小满/ }).waitFor();
   expect(task?.assigneeId).toBe('agent_aqi');
+});
+
+test('a tap opens the page it was meant for, also when the rows move meanwhile', async () => {
+  const { faults, world } = app.server;
+  world.user('usr_demo').signature = '慢慢来';
+  let deliver = () => {};
+  const page = await app.open({
+    prepare: () => {
+      deliver = faults.hold('GET /api/users/:userId', 1);
+    },
+  });
+  await page.getByRole('button', { name: '我', exact: true }).tap();
+  const row = page.getByTestId('me-row-models');
+  await row.tap({ trial: true });
+  const { x, y } = (await row.boundingBox()) ?? expect.unreachable();
+  const { down, up } = await finger(page);
+  await down(x + 60, y + 4);
+  deliver();
+  await page.getByText('慢慢来').waitFor();
+  // Longer than the rows need to their new places.
+  await page.waitForTimeout(400);
+  await up();
+  await page.getByRole('region', { name: '模型管理' }).waitFor();
 });

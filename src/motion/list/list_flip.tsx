@@ -2,8 +2,8 @@ import { Component, createRef, type ReactNode } from 'react';
 import type { Unsubscribe, ValueListenable } from '../../core/notifier';
 import { useMotionReduce, useMuted } from '../motion_scope';
 import * as MotionTokens from '../motion_tokens';
+import { watchFinger } from '../watch_finger';
 import { keyOrderDiff } from './key_order_diff';
-import { watchFinger } from './watch_finger';
 
 type Keys = readonly string[];
 
@@ -41,7 +41,8 @@ interface FlipListProps extends ListFlipProps {
 /** A class, because only a class can read the old layout in the moment before React changes it. */
 class FlipList extends Component<FlipListProps> {
   readonly #list = createRef<HTMLDivElement>();
-  #glides = new Map<HTMLElement, Animation>();
+  readonly #glides = new Map<HTMLElement, Animation>();
+  #rests = false;
   #unlisten: Unsubscribe | undefined;
   #unwatch: Unsubscribe | undefined;
 
@@ -132,17 +133,20 @@ class FlipList extends Component<FlipListProps> {
         easing: MotionTokens.quint.css,
       });
       glide.onfinish = () => this.#glides.delete(row);
+      if (this.#rests) glide.pause();
       this.#glides.set(row, glide);
     }
   }
 
   /** A tap is for the row that the finger came down on, not for the one that glides there meanwhile. */
   #rest(): void {
-    for (const glide of this.#glides.values()) if (glide.playState === 'running') glide.pause();
+    this.#rests = true;
+    for (const glide of this.#glides.values()) glide.pause();
   }
 
   #goOn(): void {
-    for (const glide of this.#glides.values()) if (glide.playState === 'paused') glide.play();
+    this.#rests = false;
+    for (const glide of this.#glides.values()) glide.play();
   }
 
   #stop(): void {
