@@ -139,7 +139,7 @@ test('a tap on a row that glides opens its conversation, not the one that glides
   const { x } = await middleOf(page, chat);
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Animation.enable');
-  await devtools.send('Animation.setPlaybackRate', { playbackRate: 0.1 });
+  await devtools.send('Animation.setPlaybackRate', { playbackRate: 0 });
   write(chatAt(8), '插一句');
   const glides = (row: Element) => row.getAnimations().length > 0;
   await expect.poll(() => rowOf(page, chat).evaluate(glides)).toBe(true);
@@ -152,8 +152,8 @@ test('a tap on a row that glides opens its conversation, not the one that glides
     );
   await down(x, bottom);
   const touched = (await underFinger()) ?? '';
-  await page.waitForTimeout(300);
-  expect(await underFinger()).toBe(touched);
+  await devtools.send('Animation.setPlaybackRate', { playbackRate: 1 });
+  await expect.poll(underFinger).not.toBe(touched);
   await up();
   const { name = '' } = app.server.world.channels.get(touched) ?? {};
   await page.getByRole('heading', { name }).waitFor();

@@ -64,10 +64,12 @@ test('two quick taps open one menu, and a list of people without choosing any', 
 
 test('a tap opens the page it was meant for, also when the rows move meanwhile', async () => {
   const { faults, world } = app.server;
-  world.user('usr_demo').signature = '慢慢来';
+  world.user('usr_demo').signature = '';
   let deliver = () => {};
   const page = await app.open({
     prepare: () => {
+      // Written on another device.
+      world.user('usr_demo').signature = '慢慢来';
       deliver = faults.hold('GET /api/users/:userId', 1);
     },
   });

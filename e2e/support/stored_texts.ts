@@ -1,6 +1,7 @@
 import type { RunningServer } from '../../server/start_server';
+import { orgsOf } from '../../server/world/orgs';
 
-/** What the app's storage holds of a member who is signed in; for `storeTexts`. */
+/** What the app's storage holds of a member who has been using it; for `storeTexts`. */
 export function storedLogin(server: RunningServer, account: string) {
   const { token, user } = server.signIn.open(account, 'demo1234');
   return {
@@ -8,6 +9,10 @@ export function storedLogin(server: RunningServer, account: string) {
     'kelvo.auth.token': token,
     'kelvo.auth.account': user.account,
     'kelvo.auth.name': user.name,
+    'kelvo.auth.signature': server.world.user(user.id).signature ?? '',
+    'kelvo.auth.orgNames': orgsOf(server.world, user.id)
+      .map(({ name }) => name)
+      .join('、'),
   };
 }
 

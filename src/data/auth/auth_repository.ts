@@ -9,6 +9,9 @@ export interface StoredAuth {
   readonly account?: string;
   readonly name?: string;
   readonly avatar?: string;
+  /** What stood below the name the last time. */
+  readonly signature?: string;
+  readonly orgNames?: string;
 }
 
 export interface NewMember {
@@ -29,13 +32,17 @@ interface AuthClient {
   logout(registrationId?: string): Promise<unknown>;
 }
 
-const keys = {
-  memberId: 'kelvo.auth.memberId',
-  token: 'kelvo.auth.token',
-  account: 'kelvo.auth.account',
-  name: 'kelvo.auth.name',
-  avatar: 'kelvo.auth.avatar',
-} as const;
+const fields = [
+  'memberId',
+  'token',
+  'account',
+  'name',
+  'avatar',
+  'signature',
+  'orgNames',
+] as const satisfies (keyof StoredAuth)[];
+
+const keyOf = (field: string) => `kelvo.auth.${field}`;
 
 /**
  * Signs in and out at the server and keeps the login on the device. What is stored or deleted
@@ -64,30 +71,22 @@ export class AuthRepository {
   }
 
   async clearPersisted(): Promise<void> {
-    await Promise.all(Object.values(keys).map((key) => this.#storage.delete(key)));
+    await Promise.all(fields.map((field) => this.#storage.delete(keyOf(field))));
   }
 
-  async saveProfile(name: string | undefined, avatar: string | undefined): Promise<void> {
-    await Promise.all([
-      name ? this.#storage.write(keys.name, name) : undefined,
-      this.#saveAvatar(avatar),
-    ]);
+  /** What is empty is deleted. */
+  async save(texts: Partial<StoredAuth>): Promise<void> {
+    await Promise.all(
+      Object.entries(texts).map(([field, text]) =>
+        text ? this.#storage.write(keyOf(field), text) : this.#storage.delete(keyOf(field)),
+      ),
+    );
   }
 
   async #keep(login: LoginResult): Promise<LoginResult> {
-    const { token, user } = login;
-    await Promise.all([
-      this.#storage.write(keys.memberId, user.id),
-      this.#storage.write(keys.token, token),
-      this.#storage.write(keys.account, user.account),
-      this.#storage.write(keys.name, user.name),
-      this.#saveAvatar(user.avatar),
-    ]);
+    const { id: memberId, account, name, avatar } = login.user;
+    await this.save({ memberId, token: login.token, account, name, avatar });
     return login;
-  }
-
-  #saveAvatar(avatar: string | undefined): Promise<void> {
-    return avatar ? this.#storage.write(keys.avatar, avatar) : this.#storage.delete(keys.avatar);
   }
 }
 
@@ -102,16 +101,12 @@ export async function isStored(
 /** The stored login; none also when it can't be read, so that the app starts all the same. */
 export async function readPersisted(storage: KeyValueStorage): Promise<StoredAuth | undefined> {
   try {
-    const memberId = await storage.read(keys.memberId);
-    const token = await storage.read(keys.token);
-    if (!memberId || !token) return undefined;
-    return {
-      memberId,
-      token,
-      account: await storage.read(keys.account),
-      name: await storage.read(keys.name),
-      avatar: await storage.read(keys.avatar),
-    };
+    const texts = await Promise.all(fields.map((field) => storage.read(keyOf(field))));
+    const stored: Partial<StoredAuth> = Object.fromEntries(
+      fields.map((field, i) => [field, texts[i]]),
+    );
+    const { memberId, token } = stored;
+    return memberId && token ? { ...stored, memberId, token } : undefined;
   } catch (error) {
     console.warn('[auth] the stored login cannot be read', error);
     return undefined;

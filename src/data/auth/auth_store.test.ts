@@ -117,6 +117,16 @@ test.each([
   expect(await readPersisted(storage)).toMatchObject(expected);
 });
 
+test('what stood below the name is there at the next start, and not for the next member', async () => {
+  const { store, storage } = storeWith(ada);
+  store.keep({ signature: '慢慢来', orgNames: '云山、启屿' });
+  store.keep({ orgNames: '' });
+  expect(await readPersisted(storage)).toEqual({ ...ada, signature: '慢慢来' });
+  await store.logout();
+  await store.login('bo', 'secret');
+  expect((await readPersisted(storage))?.signature).toBeUndefined();
+});
+
 test('an update of someone else, or with nothing new, is none', () => {
   const { store, storage } = storeWith({
     memberId: 'm1',

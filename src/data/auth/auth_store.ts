@@ -62,11 +62,17 @@ export class AuthStore extends ValueNotifier<AuthState> {
   applyUserUpdated(user: UserUpdatedUser): void {
     const member = this.value;
     if (!member.loggedIn || user.id === '' || user.id !== member.memberId) return;
-    const name = user.displayName ?? member.name;
-    const { avatar } = user;
-    if (name === member.name && avatar === (member.avatar || undefined)) return;
-    this.value = { ...member, name, avatar };
-    this.#repository.saveProfile(name, avatar).catch((error) => {
+    this.keep({ name: user.displayName ?? member.name, avatar: user.avatar });
+  }
+
+  /** Takes what is newly known of the member, and has it ready at the next start. */
+  keep(profile: Partial<Omit<StoredAuth, 'memberId' | 'token'>>): void {
+    const member = this.value;
+    const fields = Object.keys(profile) as (keyof typeof profile)[];
+    const isKnown = fields.every((field) => (profile[field] || '') === (member[field] || ''));
+    if (!member.loggedIn || isKnown) return;
+    this.value = { ...member, ...profile };
+    this.#repository.save(profile).catch((error) => {
       console.warn('[auth] the profile cannot be stored', error);
     });
   }

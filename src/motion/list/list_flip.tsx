@@ -2,7 +2,6 @@ import { Component, createRef, type ReactNode } from 'react';
 import type { Unsubscribe, ValueListenable } from '../../core/notifier';
 import { useMotionReduce, useMuted } from '../motion_scope';
 import * as MotionTokens from '../motion_tokens';
-import { watchFinger } from '../watch_finger';
 import { keyOrderDiff } from './key_order_diff';
 
 type Keys = readonly string[];
@@ -42,19 +41,10 @@ interface FlipListProps extends ListFlipProps {
 class FlipList extends Component<FlipListProps> {
   readonly #list = createRef<HTMLDivElement>();
   readonly #glides = new Map<HTMLElement, Animation>();
-  #rests = false;
   #unlisten: Unsubscribe | undefined;
-  #unwatch: Unsubscribe | undefined;
 
   override componentDidMount(): void {
     this.#unlisten = this.props.muted.listen((mute) => mute && this.#stop());
-    if (this.#list.current) {
-      this.#unwatch = watchFinger(
-        this.#list.current,
-        () => this.#rest(),
-        () => this.#goOn(),
-      );
-    }
   }
 
   override getSnapshotBeforeUpdate({ order: before }: ListFlipProps): Map<string, Place> | null {
@@ -78,7 +68,6 @@ class FlipList extends Component<FlipListProps> {
 
   override componentWillUnmount(): void {
     this.#unlisten?.();
-    this.#unwatch?.();
     this.#stop();
   }
 
@@ -133,20 +122,8 @@ class FlipList extends Component<FlipListProps> {
         easing: MotionTokens.quint.css,
       });
       glide.onfinish = () => this.#glides.delete(row);
-      if (this.#rests) glide.pause();
       this.#glides.set(row, glide);
     }
-  }
-
-  /** A tap is for the row that the finger came down on, not for the one that glides there meanwhile. */
-  #rest(): void {
-    this.#rests = true;
-    for (const glide of this.#glides.values()) glide.pause();
-  }
-
-  #goOn(): void {
-    this.#rests = false;
-    for (const glide of this.#glides.values()) glide.play();
   }
 
   #stop(): void {

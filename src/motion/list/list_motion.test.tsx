@@ -45,18 +45,6 @@ test('a change further down does not hold up the rows that glide', async () => {
   expect(top('A')).toBe(way);
 });
 
-test('rows rest under a finger, which taps what it came down on, and then glide on', async () => {
-  const screen = await render(list('ABCD'));
-  await screen.rerender(list('DABC'));
-  const states = () =>
-    ['A', 'D'].flatMap((key) => row(key).getAnimations()).map((a) => a.playState);
-  expect(states()).toEqual(['running', 'running']);
-  row('A').dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-  expect(states()).toEqual(['paused', 'paused']);
-  row('A').dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
-  await expect.poll(states).toEqual(['running', 'running']);
-});
-
 test('a row from far away fades in; a new one is left alone', async () => {
   const screen = await render(list('ABCDEFGH'));
   await screen.rerender(list('HXABCDEFG'));

@@ -267,6 +267,37 @@ test('the second tap of a double tap neither closes what the first one opened no
   await expect.poll(() => stack.layers.value).toHaveLength(0);
 });
 
+test('a tap is for what the finger came down on, also when a late answer moves that away', async () => {
+  const chosen: string[] = [];
+  const button = (name: string) => (
+    <button key={name} type="button" style={{ height: 100 }} onClick={() => chosen.push(name)}>
+      {name}
+    </button>
+  );
+  const page = (...names: string[]) => (
+    <div style={{ width: 390, height: 600 }}>
+      <PageStackView
+        stack={stack}
+        root={<div style={{ display: 'grid' }}>{names.map((name) => button(name))}</div>}
+      />
+    </div>
+  );
+  const screen = await render(page('同意', '拒绝'));
+  const frame = window.frameElement?.getBoundingClientRect();
+  const tap = async (y: number, meanwhile: () => Promise<void>) => {
+    const at = { x: (frame?.left ?? 0) + 100, y: (frame?.top ?? 0) + y };
+    await cdp().send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [at] });
+    await meanwhile();
+    await cdp().send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  };
+  await tap(50, () => screen.rerender(page('详情', '同意', '拒绝')));
+  await expect.poll(() => chosen).toEqual(['同意']);
+  // Where nothing was, nothing was meant.
+  await tap(350, () => screen.rerender(page('详情', '更多', '同意', '拒绝')));
+  await tap(50, async () => {});
+  await expect.poll(() => chosen).toEqual(['同意', '详情']);
+});
+
 test('a key that reaches the page beneath opens no second page', async () => {
   const screen = await show();
   const opener = await screen.getByRole('button', { name: '打开' }).findElement();

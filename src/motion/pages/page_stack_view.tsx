@@ -2,12 +2,12 @@ import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react';
 import { useUnhurried } from '../../core/use_unhurried';
 import { useValue } from '../../core/use_value';
 import { useMotionMute, useMotionReduce } from '../motion_scope';
+import { useMeantTaps } from './meant_taps';
 import { PageStackContext, RootStackContext } from './page_context';
 import { PageLayerView } from './page_layer_view';
 import { isCovered, isUnderPanel, type PageEntry, type PageStack, slidingOver } from './page_stack';
 import styles from './page_stack_view.module.css';
 import { useBackGestures } from './predictive_back';
-import { useSecondTaps } from './second_tap';
 
 /**
  * Shows `root` and, over it, every page of the stack. Pages that are covered stay mounted, without motion
@@ -22,7 +22,7 @@ export function PageStackView({ stack, root }: { stack: PageStack; root: ReactNo
 
   const view = useRef<HTMLDivElement>(null);
   useBackGestures(stack, view);
-  useSecondTaps(stack);
+  useMeantTaps(stack);
 
   const open = layers.findLastIndex((layer) => layer.phase !== 'leaving');
   return (

@@ -1,7 +1,7 @@
 import { type RefObject, useDeferredValue, useEffect, useEffectEvent, useState } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
-import { watchFinger } from '../../../motion/watch_finger';
+import { watchFinger } from '../../../motion/list/watch_finger';
 
 type Keys = readonly string[];
 

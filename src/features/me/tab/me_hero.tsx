@@ -19,14 +19,13 @@ import { useEditProfile } from '../account/use_edit_profile';
 import styles from './me_hero.module.css';
 
 /** Who is signed in, as others see them. */
-export function MeHero({
-  orgNames,
-  signature,
-}: {
-  orgNames: readonly string[];
-  signature: string;
-}) {
-  const { name, account = '' } = useValue(useProvider(DataProviders.authStore));
+export function MeHero() {
+  const {
+    name,
+    account = '',
+    signature,
+    orgNames,
+  } = useValue(useProvider(DataProviders.authStore));
   return (
     <div className={styles.hero}>
       <AvatarButton />
@@ -39,9 +38,9 @@ export function MeHero({
           <TextSwap text={signature} wraps />
         </ArriveFade>
       )}
-      {orgNames.length > 0 && (
+      {orgNames && (
         <ArriveFade className={styles.orgs}>
-          <span>{orgNames.join('、')}</span>
+          <span>{orgNames}</span>
         </ArriveFade>
       )}
     </div>

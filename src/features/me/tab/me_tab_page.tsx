@@ -3,6 +3,7 @@ import * as BrandName from '../../../core/brand_name';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import { useZh } from '../../../core/use_zh';
+import * as DataProviders from '../../../data/data_providers';
 import { loadedAppUpdate } from '../../../data/update/loaded_app_update';
 import { ScrollEdgeFade } from '../../../motion/scroll_edge_fade';
 import { useMeTabTop } from '../../../widgets/duo/duo_top_bar';
@@ -43,10 +44,9 @@ export function MeTabPage({ scrollToTopSignal, pad }: MeTabProps) {
   const scroller = useRef<HTMLDivElement>(null);
   useTabScrollTop(scroller, scrollToTopSignal);
   const facts = useMeFacts();
-  const { orgNames } = facts;
-  const signature = useValue(facts.signature) ?? '';
+  const { signature = '', orgNames = '' } = useValue(useProvider(DataProviders.authStore));
   const below = useRef<HTMLDivElement>(null);
-  useGlide(below, `${orgNames.length > 0} ${signature !== ''}`);
+  useGlide(below, `${orgNames !== ''} ${signature !== ''}`);
   return (
     <ScrollEdgeFade
       scroller={scroller}
@@ -64,7 +64,7 @@ export function MeTabPage({ scrollToTopSignal, pad }: MeTabProps) {
           paddingBottom: 24 + (docked ? frame.bottom : bar.height + bar.bottom),
         }}
       >
-        <MeHero orgNames={orgNames} signature={signature} />
+        <MeHero />
         <div ref={below}>
           <EditButton signature={facts.signature} />
           <SettingsGroups {...facts} />

@@ -18,7 +18,6 @@ export function useMeFacts() {
   const contacts = useProvider(DataProviders.contactsRepository);
   const auth = useProvider(DataProviders.authStore);
   const isShown = useIsShown();
-  const [orgNames, setOrgNames] = useState(() => namesOf(contacts.loaded ? contacts.orgs : []));
   const signature = useOwned(
     () =>
       new OwnSignature(async () => {
@@ -26,6 +25,10 @@ export function useMeFacts() {
         return (await client.fetchUserDetail(memberId)).signature ?? '';
       }),
   );
+  const signatureText = useValue(signature);
+  useEffect(() => {
+    if (signatureText !== undefined) auth.keep({ signature: signatureText });
+  }, [auth, signatureText]);
   const compact = useProvider(compactDefault);
   const [deviceCount, setDeviceCount] = useState<number>();
 
@@ -44,7 +47,11 @@ export function useMeFacts() {
   const readAll = useEffectEvent(() => {
     const { memberId } = auth.value;
     if (!memberId) return;
-    if (!contacts.loaded) take(client.listMyOrgs(), (orgs) => setOrgNames(namesOf(orgs)));
+    const keepOrgs = (orgs: readonly OrgSummaryLite[]) => {
+      if (auth.value.memberId === memberId) auth.keep({ orgNames: namesOf(orgs) });
+    };
+    if (contacts.loaded) keepOrgs(contacts.orgs);
+    else take(client.listMyOrgs(), keepOrgs);
     void signature.load();
     readValues();
   });
@@ -54,14 +61,17 @@ export function useMeFacts() {
     if (isShown() && valuePages.includes(kind)) readValues();
   };
   const compactPercent = useValue(compact);
-  return { orgNames, signature, compactPercent, deviceCount, pageLeft };
+  return { signature, compactPercent, deviceCount, pageLeft };
 }
 
 function take<T>(reply: Promise<T>, use: (value: T) => void): void {
   reply.then(use, () => {});
 }
 
-function namesOf(orgs: readonly OrgSummaryLite[]): readonly string[] {
+function namesOf(orgs: readonly OrgSummaryLite[]): string {
   const gone: readonly (string | undefined)[] = ['dissolved', 'deleted'];
-  return orgs.filter(({ status }) => !gone.includes(status)).flatMap(({ name }) => name || []);
+  const names = orgs
+    .filter(({ status }) => !gone.includes(status))
+    .flatMap(({ name }) => name || []);
+  return names.join('、');
 }

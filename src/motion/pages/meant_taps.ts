@@ -7,31 +7,43 @@ import styles from './page_stack_view.module.css';
 const doubleTapTime = 300;
 const doubleTapRange = 24;
 
+/** What a finger came down on, and where. */
+interface Press {
+  readonly layer: Element | null;
+  readonly button: Element | null;
+  readonly x: number;
+  readonly y: number;
+}
+
 /**
- * The second tap of a double tap is not for what the first one opened or uncovered: a sheet would close while it
- * comes in, and a row that has come under the finger would be chosen. The same goes for any tap that began before the
- * page came, and for keys that reach the page beneath.
+ * A tap is for what the finger came down on, also when something comes above it meanwhile and moves it away. The second
+ * tap of a double tap is not for what the first one opened or uncovered: a sheet would close while it comes in. The same
+ * goes for any tap that began before the page came, and for keys that reach the page beneath.
  */
-export function useSecondTaps(stack: PageStack): void {
+export function useMeantTaps(stack: PageStack): void {
   useEffect(() => {
     let last: MouseEvent | undefined;
     let hasChanged = false;
     let cameAt = 0;
-    /** Where the finger came down. */
-    let began: Element | null = null;
+    let press: Press | undefined;
     const isSecond = (event: MouseEvent) =>
       last !== undefined && hasChanged && isDoubleTap(last, event);
     // A picture over the whole screen, for one, follows the fingers themselves and knows no clicks.
     const onDown = (down: PointerEvent) => {
       if (isSecond(down)) down.stopPropagation();
-      began = layerOf(down);
-      // A busy phone hears of the finger late, and finds the new page under it.
-      if (down.timeStamp < cameAt) began = began?.previousElementSibling ?? began;
+      const layer = layerOf(down);
+      press = {
+        // A busy phone hears of the finger late, and finds the new page under it.
+        layer: down.timeStamp < cameAt ? (layer?.previousElementSibling ?? layer) : layer,
+        button: buttonOf(down.target),
+        x: down.clientX,
+        y: down.clientY,
+      };
     };
     const onClick = (click: MouseEvent) => {
       // The browser counts none for a key or a screen reader.
       const isKey = click.detail === 0;
-      if (isKey ? isKeyBeneath(click) : isSecond(click) || isAbove(layerOf(click), began)) {
+      if (isKey ? isKeyBeneath(click) : isSecond(click) || isAbove(layerOf(click), press?.layer)) {
         click.preventDefault();
         click.stopPropagation();
       } else if (isKey) {
@@ -40,6 +52,10 @@ export function useSecondTaps(stack: PageStack): void {
       } else {
         last = click;
         hasChanged = false;
+        if (!press || !hasMoved(press, click)) return;
+        click.preventDefault();
+        click.stopPropagation();
+        press.button?.dispatchEvent(new MouseEvent('click', click));
       }
     };
     window.addEventListener('pointerdown', onDown, true);
@@ -71,7 +87,16 @@ function layerOf({ target }: Event): Element | null {
   return target instanceof Element ? target.closest(`.${styles.layer}`) : null;
 }
 
-function isAbove(layer: Element | null, other: Element | null): boolean {
+function buttonOf(target: EventTarget | null): Element | null {
+  return target instanceof Element ? target.closest('button, a') : null;
+}
+
+/** Whether the click is for something else because another thing lies now where the finger came down. */
+function hasMoved({ button, x, y }: Press, { target }: Event): boolean {
+  return buttonOf(target) !== button && buttonOf(document.elementFromPoint(x, y)) !== button;
+}
+
+function isAbove(layer: Element | null, other: Element | null = null): boolean {
   if (!layer || !other) return false;
   return (other.compareDocumentPosition(layer) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
 }
