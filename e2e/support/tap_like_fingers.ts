@@ -22,7 +22,8 @@ export async function tapLikeFingers(page: Page): Promise<void> {
   locators.tap = tapInTime;
 
   async function tapInTime(this: Locator, ...options: Parameters<Locator['tap']>) {
-    await this.evaluate(untilTapped);
+    const [{ timeout } = {}] = options;
+    await this.evaluate(untilTapped, undefined, { timeout });
     await tap.apply(this, options);
   }
 }
