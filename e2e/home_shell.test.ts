@@ -172,8 +172,8 @@ test('what the first screen needs of our code stays small', async () => {
   const page = await app.open({
     prepare: async (page) => {
       page.on('request', (request) => {
-        // What comes right after the first screen begins with it, on a busy machine before the rows are there.
-        counts &&= !request.url().includes('/live_part');
+        // What comes right after the first screen begins with these, on a busy machine before the rows are there.
+        counts &&= !/\/(share_in_host|live_part)-/.test(request.url());
         if (counts && request.url().endsWith('.js')) sizes.push(sizeOf(request));
       });
     },

@@ -25,7 +25,7 @@ test('a new project opens by itself, and has its new name everywhere', async () 
   await page.getByTestId('pf-name').waitFor({ state: 'detached' });
   await page.getByTestId('project-list-create').tap();
   expect(await page.getByTestId('pf-name').inputValue()).toBe('年会筹备');
-  await page.getByTestId('pf-org').tap();
+  await page.getByRole('button', { name: /^归属企业：./ }).tap();
   await page.getByTestId('org-pick-').tap();
   await page.getByTestId('pf-submit').tap();
 
