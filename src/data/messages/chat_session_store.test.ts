@@ -149,6 +149,19 @@ test('of two quick switches the last one fills the chat', async () => {
   expect(server.asked).toEqual([]);
 });
 
+test('a switch that is asked for before the session is known waits for it, also if that fails', async () => {
+  const { store, session } = setUp();
+  session.buckets = [bucket(undefined, 2)];
+  void store.activate('c');
+  expect(await store.switchSession('c', 'b')).toBe(true);
+  expect([store.scopeOf('c'), store.dmSessionOf('c')?.unread.get('none')]).toEqual(['b', 2]);
+
+  const other = setUp();
+  other.calls.getChannelProjectSelection.mockRejectedValue(new Error('cut'));
+  void other.store.activate('c');
+  expect(await other.store.switchSession('c', 'b')).toBe(true);
+});
+
 test('an answer that is older than a switch does not undo it', async () => {
   const { store, calls, activate } = setUp();
   await activate();

@@ -51,6 +51,8 @@ interface ChatSessionSetup {
 class SessionsOfLogin {
   /** Undefined for a chat that has no sessions; no entry until that is known. */
   readonly byChannel = new Map<string, DmSessionState | undefined>();
+  /** The chats whose session is being asked for. */
+  readonly resolving = new Map<string, Promise<void>>();
   readonly switching = new Set<string>();
   readonly refreshing = new Set<string>();
 }
@@ -104,7 +106,9 @@ export class ChatSessionStore {
     const { messages } = this.#setup;
     const login = this.#login;
     const before = this.scopeOf(channelId);
-    await this.#resolve(channelId);
+    const resolving = this.#resolve(channelId);
+    login.resolving.set(channelId, resolving);
+    await resolving;
     if (login !== this.#login) return;
     if (this.scopeOf(channelId) === before && messages.isHistoryLoaded(channelId)) return;
     // Whoever opened the chat sees by `isHistoryLoaded` that this failed.
@@ -114,10 +118,13 @@ export class ChatSessionStore {
   /** Asks the server for another session; whether the chat now shows another one. */
   async switchSession(channelId: string, projectId: string): Promise<boolean> {
     const login = this.#login;
-    const session = this.dmSessionOf(channelId);
-    if (!session || login.switching.has(channelId)) return false;
-    const { scope, selection } = session;
-    if (projectId === scope && projectId === (selection.selected ?? scope)) return false;
+    // A quick member chooses before it is known what the chat shows.
+    if (!login.byChannel.has(channelId)) await login.resolving.get(channelId);
+    const session = login.byChannel.get(channelId);
+    const hasNone = login.byChannel.has(channelId) && !session;
+    if (hasNone || login.switching.has(channelId) || login !== this.#login) return false;
+    const scope = session?.scope;
+    if (projectId === scope && projectId === (session?.selection.selected ?? scope)) return false;
     login.switching.add(channelId);
     try {
       const answer = await this.#setup.calls.putChannelProjectSelection(channelId, projectId);
