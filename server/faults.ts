@@ -48,6 +48,9 @@ export class Faults {
   /** How long frames from clients lie around before the server looks at them. */
   frameDelayMs = 0;
 
+  /** Each call takes up to `late` milliseconds on its way here, and again on its way back. */
+  constructor(private readonly late = 0) {}
+
   fail(call: string, status: number, body: object = {}, times = Number.POSITIVE_INFINITY): void {
     const error = { ok: false, error: '服务器开小差了', code: 'SERVER_ERROR', ...body };
     this.answer(call, error, times, status);
@@ -110,6 +113,7 @@ export class Faults {
 
   /** Runs before every call. */
   async onCall(request: FastifyRequest, reply: FastifyReply): Promise<void> {
+    await this.weakLine(request);
     for (const fault of this.callFaults) {
       if (fault.timesLeft <= 0 || !names(fault.call, request)) continue;
       fault.timesLeft--;
@@ -121,13 +125,20 @@ export class Faults {
   /** Runs when an answer is written, before it leaves. */
   async onAnswer(request: FastifyRequest): Promise<void> {
     const held = this.heldAnswers.find((one) => one.timesLeft > 0 && names(one.call, request));
-    if (!held) return;
-    held.timesLeft--;
-    await held.released;
+    if (held) {
+      held.timesLeft--;
+      await held.released;
+    }
+    await this.weakLine(request);
   }
 
   mayPass(kind: string): boolean {
     return !this.heldKinds.has(kind) && !this.heldKinds.has('*');
+  }
+
+  private async weakLine({ url }: FastifyRequest): Promise<void> {
+    if (this.late === 0 || !url.startsWith('/api')) return;
+    await new Promise((resolve) => setTimeout(resolve, Math.random() * this.late));
   }
 
   private barrier(): { released: Promise<void>; letGo: () => void } {

@@ -57,6 +57,8 @@ export interface ServerOptions {
   readonly pace?: number;
   /** People write and projects move by themselves. Default true. */
   readonly life?: boolean;
+  /** For `Faults`: a weak line. */
+  readonly late?: number;
 }
 
 export interface RunningServer {
@@ -71,8 +73,8 @@ export interface RunningServer {
 }
 
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const { port, host = '127.0.0.1', staticDir, pace = 1, life = true } = options;
-  const faults = new Faults();
+  const { port, host = '127.0.0.1', staticDir, pace = 1, life = true, late } = options;
+  const faults = new Faults(late);
   const sockets = new Sockets((kind) => faults.mayPass(kind));
   const world = new World(sockets.push);
   seedWorld(world);

@@ -48,7 +48,13 @@ export function journeyApp({ pace = 0 } = {}): JourneyApp {
   let server: RunningServer;
   let browser: Browser;
   beforeAll(async () => {
-    server = await startServer({ port: 0, staticDir: inject('appDir'), pace, life: false });
+    server = await startServer({
+      port: 0,
+      staticDir: inject('appDir'),
+      pace,
+      life: false,
+      late: Number(process.env.LATE ?? 0),
+    });
     browser = await chromium.launch({
       executablePath: process.env.CHROMIUM_PATH,
       // A microphone that beeps, and that the app may use.
