@@ -12,6 +12,7 @@ import { displayNameOf, type ProfileController, type ProfileHumanData } from './
 /** The screen that the card was opened from, where some of its actions end. */
 export interface ProfileOpener {
   isShown(): boolean;
+  isInSight(): boolean;
   openChat(chat: { channelId: string; title: string }): void;
   openArchive(agentId: string): void;
 }
@@ -110,7 +111,7 @@ export class ProfileCard {
     page.pop();
     try {
       const channelId = await contacts.openDm(subjectId);
-      if (!opener.isShown()) return;
+      if (!opener.isInSight()) return;
       channels.clearMentioned(channelId);
       opener.openChat({ channelId, title });
     } catch (error) {
@@ -148,7 +149,7 @@ export class ProfileCard {
     const { subjectId } = this.controller.view.value;
     page.pop();
     if (!popover) await wait(MotionTokens.base);
-    if (opener.isShown()) opener.openArchive(subjectId);
+    if (opener.isInSight()) opener.openArchive(subjectId);
   }
 
   /** The card has been closed: what is still on its way no longer concerns it. */

@@ -5,6 +5,7 @@ import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import { usePageStack } from '../../motion/pages/page_context';
 import type { PageStack } from '../../motion/pages/page_stack';
+import { useIsInSight } from '../../motion/use_is_in_sight';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost } from '../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../widgets/overlays/overlay_frame';
@@ -37,6 +38,7 @@ export function useProfileOpener(
   const stack = usePageStack();
   const opener = {
     isShown: useIsShown(),
+    isInSight: useIsInSight(),
     openArchive: (agentId: string) => openArchive(stack, agentId),
     openChat: useOpenChat(),
   };
@@ -49,7 +51,7 @@ export function useProfileOpener(
     opening.current = true;
     try {
       const { showProfile } = await import('./show_profile');
-      if (!opener.isShown()) return;
+      if (!opener.isInSight()) return;
       await showProfile(profile, {
         ...surroundings,
         opener,

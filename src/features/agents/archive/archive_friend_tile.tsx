@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
@@ -8,6 +7,7 @@ import { useBusyGrace } from '../../../motion/busy_grace';
 import { TextSwap } from '../../../motion/content_swap';
 import { FoldReveal } from '../../../motion/fold';
 import { PopScale } from '../../../motion/pop_scale';
+import { useIsInSight } from '../../../motion/use_is_in_sight';
 import type { AgentArchiveView } from '../../../protocol/agent_archive';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoListIcon } from '../../../widgets/icons/list_icon';
@@ -95,11 +95,11 @@ function ChatTile({ agent: { id, name } }: { agent: AgentArchiveView }) {
 export function useOpenDm(agentId: string): () => Promise<string | undefined> {
   const contacts = useProvider(DataProviders.contactsRepository);
   const tell = useOutcomeToast();
-  const isShown = useIsShown();
+  const isInSight = useIsInSight();
   return async () => {
     try {
       const channelId = await contacts.openDm(agentId);
-      return isShown() ? channelId : undefined;
+      return isInSight() ? channelId : undefined;
     } catch (error) {
       tell(failure(error, '发起私聊失败，请稍后重试'));
       return undefined;

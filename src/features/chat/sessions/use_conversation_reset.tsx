@@ -2,6 +2,7 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { feedbackText } from '../../../data/link/session_governor';
+import { useIsInSight } from '../../../motion/use_is_in_sight';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import type { ChatPageSeam } from '../chat_page_seam';
 import type { ChatViewController } from '../model/chat_view_controller';
@@ -20,6 +21,7 @@ export function useConversationReset(
   const overlays = useOverlays();
   const choose = useAgentChoice();
   const isShown = useIsShown();
+  const isInSight = useIsInSight();
 
   const targetIds = async () => {
     if (chat.isDm) return chat.resetTargetIds();
@@ -30,7 +32,7 @@ export function useConversationReset(
 
   return async (anchor) => {
     const ids = await targetIds();
-    if (!isShown()) return;
+    if (!isInSight()) return;
     const agentId =
       ids.length > 1
         ? await choose('重建与谁的会话？', chat.resetTargetVms(ids), { anchor, glassKind: 'thick' })

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { type TestAnswer, testAnswer } from '../../../core/testing/test_answer';
 import { ContactsChatOpener } from './contacts_chat_opener';
 
-test('one chat is opened at a time, and a slow one shows', async () => {
+test('of two contacts that are tapped, the last one opens, and a slow one shows', async () => {
   vi.useFakeTimers();
   const answers = new Map<string, TestAnswer<string>>();
   const opener = new ContactsChatOpener({
@@ -22,12 +22,12 @@ test('one chat is opened at a time, and a slow one shows', async () => {
   expect(opener.opening.value).toBeUndefined();
   vi.advanceTimersByTime(1);
   expect(opener.opening.value).toBe('wei');
-  expect(await opener.find('li')).toBeUndefined();
-  answers.get('wei')?.reject(new Error('refused'));
-  await expect(wei).rejects.toThrow('refused');
-  expect(opener.opening.value).toBeUndefined();
 
   const li = opener.find('li');
+  vi.advanceTimersByTime(200);
+  answers.get('wei')?.reject(new Error('refused'));
+  expect(await wei).toBeUndefined();
+  expect(opener.opening.value).toBe('li');
   answers.get('li')?.resolve('dm_li');
   expect(await li).toBe('dm_li');
   vi.advanceTimersByTime(1000);

@@ -9,31 +9,37 @@ interface Setup {
 
 const grace = 200;
 
-/** Finds the direct chat with a contact, for one tap at a time. */
+/** Finds the direct chat with a contact. Of several that are tapped, the last one counts. */
 export class ContactsChatOpener {
   /** Whose chat is being opened, once that takes a while. */
   readonly opening = new ValueNotifier<string | undefined>(undefined);
   readonly #setup: Setup;
-  #running = false;
+  #turn = 0;
 
   constructor(setup: Setup) {
     this.#setup = setup;
   }
 
-  /** The id of the chat; nothing for the member themselves, or while another one is being opened. */
+  /** The id of the chat; nothing for the member themselves, or when another one has been asked for since. */
   async find(userId: string): Promise<string | undefined> {
     const { currentMemberId, contacts } = this.#setup;
-    if (this.#running || userId === currentMemberId()) return undefined;
-    this.#running = true;
+    if (userId === currentMemberId()) return undefined;
+    this.#turn += 1;
+    const turn = this.#turn;
+    const isLast = () => turn === this.#turn;
+    this.opening.value = undefined;
     const timer = setTimeout(() => {
-      this.opening.value = userId;
+      if (isLast()) this.opening.value = userId;
     }, grace);
     try {
-      return await contacts.openDm(userId);
+      const channelId = await contacts.openDm(userId);
+      return isLast() ? channelId : undefined;
+    } catch (error) {
+      if (isLast()) throw error;
+      return undefined;
     } finally {
       clearTimeout(timer);
-      this.opening.value = undefined;
-      this.#running = false;
+      if (isLast()) this.opening.value = undefined;
     }
   }
 }

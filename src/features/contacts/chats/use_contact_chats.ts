@@ -1,9 +1,10 @@
 import * as FailText from '../../../core/fail_text';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import { useIsInSight } from '../../../motion/use_is_in_sight';
 import { useReports } from '../../../widgets/overlays/use_reports';
+import { sidePane } from '../../side_pane/side_pane';
 import { useOpenChat } from '../../side_pane/use_open_chat';
 import { contactsChatOpener } from './contacts_chat_opener';
 
@@ -12,7 +13,8 @@ export function useContactChats() {
   const channels = useProvider(DataProviders.channelRepository);
   const opener = useProvider(contactsChatOpener);
   const openChat = useOpenChat();
-  const isShown = useIsShown();
+  const isInSight = useIsInSight();
+  const { page: beside } = useProvider(sidePane);
   const reports = useReports();
 
   const enter = (channelId: string, title: string) => {
@@ -20,9 +22,12 @@ export function useContactChats() {
     openChat({ channelId, title });
   };
   const openPeer = async (userId: string, title: string) => {
+    const { value: before } = beside;
     try {
       const channelId = await opener.find(userId);
-      if (channelId !== undefined && isShown()) enter(channelId, title);
+      // Not over what the member has opened meanwhile.
+      const isWanted = isInSight() && beside.value === before;
+      if (channelId !== undefined && isWanted) enter(channelId, title);
     } catch (error) {
       reports.failed(FailText.wordsOf(error) ?? '发起私聊失败，请稍后重试');
     }

@@ -1,9 +1,8 @@
 import { useRef } from 'react';
 import { apiMessage } from '../../../core/fail_text';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
-import { useMuted } from '../../../motion/motion_scope';
 import { usePage, useRootStack } from '../../../motion/pages/page_context';
+import { useIsInSight } from '../../../motion/use_is_in_sight';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useReports } from '../../../widgets/overlays/use_reports';
@@ -32,16 +31,14 @@ export function ProjectNavButtons({ controller }: { controller: ProjectDetailCon
   const { govern } = useValue(controller.access);
   const root = useRootStack();
   const reports = useReports();
-  const isShown = useIsShown();
-  const covered = useMuted();
+  const isInSight = useIsInSight();
   const isEditing = useRef(false);
   const edit = async () => {
     if (isEditing.current) return;
     isEditing.current = true;
     try {
       const project = await repository.fetchCard(projectId);
-      // Not over what the member has opened meanwhile.
-      if (isShown() && !covered.value) await openProjectForm(root, project);
+      if (isInSight()) await openProjectForm(root, project);
     } catch (error) {
       reports.failed(apiMessage(error) ?? refreshFailText);
     }

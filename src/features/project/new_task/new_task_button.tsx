@@ -1,11 +1,10 @@
 import { useState } from 'react';
 import { apiMessage } from '../../../core/fail_text';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import { projectRepository } from '../../../data/projects/project_providers';
 import { useBusyGrace } from '../../../motion/busy_grace';
-import { useMuted } from '../../../motion/motion_scope';
 import { useRootStack } from '../../../motion/pages/page_context';
+import { useIsInSight } from '../../../motion/use_is_in_sight';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
@@ -16,8 +15,7 @@ export function NewTaskButton({ projectId }: { projectId: string }) {
   const repository = useProvider(projectRepository);
   const stack = useRootStack();
   const reports = useReports();
-  const isShown = useIsShown();
-  const covered = useMuted();
+  const isInSight = useIsInSight();
   const [busy, setBusy] = useState(false);
   const spins = useBusyGrace(busy);
   const open = async () => {
@@ -27,8 +25,7 @@ export function NewTaskButton({ projectId }: { projectId: string }) {
         import('./new_task_sheet'),
         repository.pageOpenTasks(projectId),
       ]);
-      // Not over what the member has opened meanwhile.
-      if (isShown() && !covered.value) stack.open(newTaskRoute({ projectId, openTasks }));
+      if (isInSight()) stack.open(newTaskRoute({ projectId, openTasks }));
     } catch (error) {
       reports.failed(apiMessage(error) ?? '没能载入项目，请检查网络后重试');
     } finally {

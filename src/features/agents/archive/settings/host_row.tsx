@@ -1,5 +1,6 @@
 import { useIsShown } from '../../../../core/use_is_shown';
 import { useValue } from '../../../../core/use_value';
+import { useIsInSight } from '../../../../motion/use_is_in_sight';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { KelvoGroupRow } from '../../../../widgets/rows/group_row';
 import { deviceLabel } from '../agent_archive_controller';
@@ -46,10 +47,11 @@ function useChooseHost({ controller, agent }: SettingProps) {
   const overlays = useOverlays();
   const tell = useOutcomeToast();
   const isShown = useIsShown();
+  const isInSight = useIsInSight();
   return async (anchor: DOMRect | undefined) => {
     const { devices, outcome } = await controller.loadDevices();
     tell(outcome);
-    if (!devices || !isShown()) return;
+    if (!devices || !isInSight()) return;
     const device = await openOptions(hostOptions(devices, agent.hostDeviceId), anchor);
     if (!device || !isShown()) return;
     const isMove = !!agent.hostDeviceId;

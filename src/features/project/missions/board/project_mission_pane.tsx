@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { useIsShown } from '../../../../core/use_is_shown';
 import { useProvider } from '../../../../core/use_provider';
 import { useRead, useValue } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
@@ -11,6 +10,7 @@ import { FoldReveal } from '../../../../motion/fold';
 import { usePageStack } from '../../../../motion/pages/page_context';
 import { Pressable } from '../../../../motion/pressable';
 import { SkeletonSwap } from '../../../../motion/skeleton';
+import { useIsInSight } from '../../../../motion/use_is_in_sight';
 import type { MissionView } from '../../../../protocol/mission';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { ContactsStateZone } from '../../../../widgets/pages/contacts_state_zone';
@@ -186,11 +186,11 @@ function NoMissions({ controller }: { controller: ProjectDetailController }) {
   const openChat = useProvider(chatOpener);
   const chats = useProvider(DataProviders.channelRepository);
   const stack = usePageStack();
-  const isShown = useIsShown();
+  const isInSight = useIsInSight();
   const goToGroup = async () => {
     const { channels, home } = controller;
     if (!channels.loaded && home.value?.project.channelCount) await channels.ensure();
-    if (!isShown()) return;
+    if (!isInSight()) return;
     const [first] = channels.items;
     if (!first) {
       controller.selectTab('channels');
