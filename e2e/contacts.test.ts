@@ -146,3 +146,30 @@ test('on a tablet an organisation stands beside the contacts, and then the chat 
     await page.getByPlaceholder('发消息…').waitFor();
   }
 });
+
+test('a chat that comes late does not open over what the member went on to', async () => {
+  const { faults, world } = app.server;
+  const goOn = {
+    phone: async (page: Page) => {
+      await page.getByRole('button', { name: /^消息/ }).tap();
+      await page.locator('[data-row="ch_product"]').tap();
+      await page.getByPlaceholder('发消息…').tap();
+    },
+    pad: (page: Page) => page.getByTestId('org-org_yunshan').tap(),
+  };
+  for (const device of ['phone', 'pad'] as const) {
+    const page = await openContacts({ device });
+    const letGo = faults.stall('POST /api/dms');
+    const friend = device === 'pad' ? 'usr_025' : 'usr_bai';
+    const { name } = world.user(friend);
+    await page.getByTestId(`fr-${friend}`).tap();
+    await goOn[device](page);
+    const answered = page.waitForResponse('**/api/dms');
+    letGo();
+    await answered;
+    // Longer than a page needs to come.
+    await page.waitForTimeout(700);
+    expect(await page.getByRole('heading', { name, exact: true }).count()).toBe(0);
+    faults.clear();
+  }
+});

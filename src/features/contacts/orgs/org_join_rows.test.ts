@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../../core/notifier';
 import { type TestAnswer, testAnswer } from '../../../core/testing/test_answer';
 import { OrgJoinRequestView } from '../../../protocol/organisation';
@@ -47,6 +47,23 @@ test('an answered request leaves from its place and does not come back', async (
   expect(shown()).toEqual(['a', 'b leaving', 'c']);
   rows.gone('b');
   expect(shown()).toEqual(['a', 'c']);
+});
+
+test('a tap that comes while the rows close up lets nobody in', async () => {
+  vi.useFakeTimers();
+  const { rows, server, row, answers } = joinRows();
+  server('a', 'b', 'c');
+  const done = rows.answer(row('a'), 'approve');
+  answers[0]?.resolve();
+  await done;
+  expect(await rows.answer(row('c'), 'approve')).toBe(false);
+  rows.gone('a');
+  vi.advanceTimersByTime(299);
+  expect(await rows.answer(row('c'), 'approve')).toBe(false);
+  vi.advanceTimersByTime(1);
+  void rows.answer(row('c'), 'approve');
+  expect(answers).toHaveLength(2);
+  vi.useRealTimers();
 });
 
 test('a refused answer leaves the request to be answered again, if it still waits', async () => {

@@ -1,4 +1,5 @@
 import { type Listenable, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { nowMs } from '../../../core/time_stamp_util';
 import type { OrgJoinRequestView } from '../../../protocol/organisation';
 import type { ContactsApplyAction } from '../rows/contacts_apply_row';
 
@@ -16,6 +17,9 @@ export interface OrgJoinRow {
   readonly leaving: boolean;
 }
 
+/** Milliseconds. Whoever taps sooner after the rows have closed up has aimed at another one. */
+const aimTime = 300;
+
 /** The requests to join an organisation, for those who administer it. An answered one leaves. */
 export class OrgJoinRows {
   readonly rows = new ValueNotifier<readonly OrgJoinRow[]>([]);
@@ -24,6 +28,7 @@ export class OrgJoinRows {
   readonly #stop: Unsubscribe;
   /** The server may still list them for a moment. */
   readonly #answered = new Set<string>();
+  #closedUpAt = 0;
 
   constructor(approvals: Approvals, orgId: string) {
     this.#approvals = approvals;
@@ -40,7 +45,8 @@ export class OrgJoinRows {
   /** True once it is done. Fails with the server's error, and the request can be answered again. */
   async answer({ request }: OrgJoinRow, action: ContactsApplyAction): Promise<boolean> {
     const row = this.rows.value.find((other) => other.request.id === request.id);
-    if (!row || row.busy || row.leaving) return false;
+    const isMoving = this.rows.value.some(({ leaving }) => leaving);
+    if (!row || row.busy || isMoving || nowMs() - this.#closedUpAt < aimTime) return false;
     this.#change(request.id, { busy: action });
     try {
       await this.#approvals.handleRequest(request, action === 'approve');
@@ -55,6 +61,7 @@ export class OrgJoinRows {
   }
 
   gone(requestId: string): void {
+    this.#closedUpAt = nowMs();
     this.rows.value = this.rows.value.filter(({ request }) => request.id !== requestId);
     this.#sync();
   }
