@@ -57,8 +57,14 @@ test('a picture is chosen, zoomed with two fingers and becomes the avatar, also 
 
 test('a new signature shows, a wrong password is told, a new one ends the sign-in', async () => {
   const page = await openTab({ account: 'demo2' });
-  await page.getByRole('button', { name: '编辑资料' }).tap();
-  await page.getByLabel('签名').fill(' 慢慢来 ');
+  const edit = page.getByRole('button', { name: '编辑资料' });
+  const signature = page.getByLabel('签名');
+  await edit.tap();
+  await signature.fill(' 慢慢来 ');
+  // A tap beside the sheet loses nothing.
+  await page.touchscreen.tap(195, 20);
+  await signature.waitFor({ state: 'detached' });
+  await edit.tap();
   await page.getByRole('button', { name: '保存' }).tap();
   await page.getByText('慢慢来').waitFor();
 

@@ -23,6 +23,10 @@ test('a provider is connected, its model tested and changed, and both are delete
   const key = page.getByTestId('provider-key');
   await key.fill('sk-secret-4321');
   expect(await key.getAttribute('type')).toBe('password');
+  // A tap beside the sheet loses nothing.
+  await page.touchscreen.tap(195, 20);
+  await key.waitFor({ state: 'detached' });
+  await page.getByTestId('models-new-provider').tap();
   faults.fail('POST /api/providers', 503, {}, 1);
   await page.getByRole('button', { name: '创建' }).tap();
   await page.getByText('厂商没有创建：服务器暂时出了问题，请稍后重试。').waitFor();
@@ -30,6 +34,11 @@ test('a provider is connected, its model tested and changed, and both are delete
   await page.getByText('厂商「我的豆包」已创建').waitFor();
   const provider = [...world.providers.values()].find(({ name }) => name === '我的豆包');
   expect(provider?.apiKey).toBe('sk-secret-4321');
+  await key.waitFor({ state: 'detached' });
+  await page.getByTestId('models-new-provider').tap();
+  expect(await key.inputValue()).toBe('');
+  await page.getByRole('button', { name: '关闭', exact: true }).tap();
+  await key.waitFor({ state: 'detached' });
 
   await page.getByTestId(`model-add-${provider?.id}`).tap();
   await page.getByTestId('model-id').fill('bean-pro');

@@ -26,8 +26,11 @@ async function enter(page: Page, tab: string): Promise<void> {
   await page.getByTestId(`project-chip-${tab}`).tap();
 }
 
-test('a text that could not be saved survives a reload', async () => {
+test('a text that could not be read is told; one that could not be saved survives a reload', async () => {
+  app.server.faults.fail('GET /api/projects/:projectId', 503);
   const page = await openTab('background');
+  await page.getByText('项目背景没能读取').waitFor();
+  app.server.faults.clear();
   await page.getByTestId('doc-edit').tap();
   const field = page.getByTestId('pte-input');
   await expect.poll(() => field.evaluate((input) => input === document.activeElement)).toBe(true);

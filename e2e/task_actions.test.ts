@@ -71,6 +71,21 @@ test('an agent that began while the member chose another one is stopped only aft
   expect(task.assigneeId).toBe('agent_xiaoman');
 });
 
+test('who gives a task to somebody else meanwhile is not asked about its end any more', async () => {
+  const { faults } = app.server;
+  const task = taskWhere(({ title }) => title === '补齐续费失败的提示语');
+  const page = await app.open();
+  await openTask(page, task);
+  faults.stall('/api/tasks/:taskId/downstream');
+  await page.getByTestId('task-cancel').tap();
+  await page.getByTestId('task-strip-assignee').tap();
+  await page.getByRole('radio', { name: /^小满/ }).tap();
+  faults.clear();
+  await page.getByText('已更换负责人').waitFor();
+  expect(task.assigneeId).toBe('agent_xiaoman');
+  expect(await page.getByTestId('task-cancel-all').count()).toBe(0);
+});
+
 test('a task is cancelled together with those that wait for it', async () => {
   const { tasks } = app.server.world;
   const task = taskWhere(({ title }) => title === '补齐续费失败的提示语');

@@ -26,8 +26,11 @@ async function topOf(element: Locator): Promise<number> {
 }
 
 test('tasks are looked at in other ways; what cannot be loaded leaves the old view', async () => {
+  for (const device of app.server.world.devices.values()) device.online = false;
   const page = await app.open();
   await openTasks(page);
+  const offline = page.getByTestId('project-strip-offline');
+  await offline.waitFor();
   const list = toolbar(page).getByTestId('task-seg-list');
   app.server.faults.fail('/api/projects/:projectId/task-lanes', 500);
   await list.tap();
@@ -36,7 +39,11 @@ test('tasks are looked at in other ways; what cannot be loaded leaves the old vi
   await page.getByTestId('task-mission-board').waitFor();
 
   app.server.faults.clear();
+  const letGo = app.server.faults.stall('/api/projects/:projectId/task-lanes');
   await list.tap();
+  await expect.poll(() => list.getAttribute('aria-pressed')).toBe('true');
+  expect(await offline.count()).toBe(1);
+  letGo();
   await page.getByTestId(/^row:/).first().waitFor();
   await filterBy(page, 'cancelled');
   await page.getByRole('heading', { name: '已取消 1' }).waitFor();

@@ -54,6 +54,23 @@ test('only the last search shows, and who was found stays until then', async () 
   expect(search.state.value.phase).toBe('failed');
 });
 
+test('who is found late does not stand under another account that the member types meanwhile', async () => {
+  const { search, answers, find } = searching();
+  await find('wei');
+  search.onTyped('li');
+  expect(search.state.value).toMatchObject({ phase: 'hit', card: { id: 'u_wei' } });
+  for (const [typed, phase] of [
+    [' @li ', 'hit'],
+    ['lin', 'idle'],
+  ] as const) {
+    const late = search.search('li');
+    search.onTyped(typed);
+    answers.get('li')?.(UserCard.fromJson({ id: 'u_li' }));
+    await late;
+    expect(search.state.value.phase).toBe(phase);
+  }
+});
+
 test('a request belongs to the one it was sent to, and can be repeated after a failure', async () => {
   const { search, requests, find } = searching();
   await find('wei');

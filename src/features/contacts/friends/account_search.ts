@@ -33,6 +33,8 @@ export class AccountSearch {
   readonly #setup: Setup;
   /** Only the last search counts. */
   #round = 0;
+  /** The account that is being searched for. */
+  #wanted: string | undefined;
 
   constructor(setup: Setup) {
     this.#setup = setup;
@@ -43,10 +45,21 @@ export class AccountSearch {
     if (!account) return;
     this.#round += 1;
     const round = this.#round;
+    this.#wanted = account;
     const before = this.state.value;
     this.state.value = before.phase === 'hit' ? { ...before, stale: true } : { phase: 'searching' };
     const found = await this.#find(account, round);
-    if (round === this.#round) this.state.value = found;
+    if (round !== this.#round) return;
+    this.#wanted = undefined;
+    this.state.value = found;
+  }
+
+  /** Call it with what the member types: who is found late must not stand under another account. */
+  onTyped(text: string): void {
+    if (this.#wanted === undefined || this.#wanted === accountOf(text)) return;
+    this.#wanted = undefined;
+    this.#round += 1;
+    this.state.value = { phase: 'idle' };
   }
 
   /** Sends the request to whom was found. Fails with the server's error. */

@@ -28,7 +28,7 @@ export function AddFriendPage() {
       edgeAlways
       grouped
       stripHeight={52}
-      strip={<SearchBar field={field} onSearch={(text) => void search.search(text)} />}
+      strip={<SearchBar field={field} search={search} />}
     >
       <div className={styles.body} onPointerDown={leaveField}>
         <Result search={search} />
@@ -39,12 +39,16 @@ export function AddFriendPage() {
 
 function SearchBar({
   field,
-  onSearch,
+  search,
 }: {
   field: React.RefObject<HTMLInputElement | null>;
-  onSearch: (text: string) => void;
+  search: AccountSearch;
 }) {
   const [text, setText] = useState('');
+  const type = (next: string) => {
+    setText(next);
+    search.onTyped(next);
+  };
   useLateFocus(field);
   return (
     <search>
@@ -54,7 +58,7 @@ function SearchBar({
           event.preventDefault();
           if (!accountOf(text)) return;
           field.current?.blur();
-          onSearch(text);
+          void search.search(text);
         }}
       >
         <div className={styles.field}>
@@ -70,9 +74,9 @@ function SearchBar({
             spellCheck={false}
             data-testid="add-friend-input"
             value={text}
-            onChange={({ target }) => setText(target.value)}
+            onChange={({ target }) => type(target.value)}
           />
-          {text && <ClearButton field={field} onClear={() => setText('')} />}
+          {text && <ClearButton field={field} onClear={() => type('')} />}
         </div>
         <Pressable
           kind="text"

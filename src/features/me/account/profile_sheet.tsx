@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
+import type { ValueNotifier } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
 import type { PageEntry } from '../../../motion/pages/page_stack';
 import { MeFormRow } from '../../../widgets/forms/form_row';
@@ -8,26 +9,32 @@ import { useSubmit } from '../../../widgets/forms/use_submit';
 import { longestName, longestSignature, type ProfileField, profileProblem } from './account_rules';
 import type { OwnSignature } from './own_signature';
 
-type Profile = Readonly<Record<ProfileField, string>>;
+export type Profile = Readonly<Record<ProfileField, string>>;
 
 /** Edits how others see the member; closes with what has changed, once that is saved. */
 export function MeProfileSheet({
   page,
   name: oldName,
   signature: ownSignature,
+  draft,
   save,
 }: {
   page: PageEntry<Partial<Profile>>;
   name: string;
   signature: OwnSignature;
+  /** What the member has typed and not saved. */
+  draft: ValueNotifier<Partial<Profile>>;
   save: (changes: Partial<Profile>) => Promise<unknown>;
 }) {
   const oldSignature = useValue(ownSignature);
   const [isRead, setIsRead] = useState(false);
   useEffect(() => void ownSignature.load().then(() => setIsRead(true)), [ownSignature]);
   const initial = { name: oldName, signature: oldSignature ?? '' };
-  const [typed, setTyped] = useState<Partial<Profile>>({});
-  const entered = { ...initial, ...typed };
+  const typed = useValue(draft);
+  const entered = {
+    name: typed.name ?? initial.name,
+    signature: typed.signature ?? initial.signature,
+  };
   const name = useRef<HTMLInputElement>(null);
   const signature = useRef<HTMLInputElement>(null);
   const form = useSubmit<ProfileField>({ name, signature });
@@ -48,7 +55,10 @@ export function MeProfileSheet({
     );
   };
   const rowOf = (field: ProfileField) => ({
-    ...form.rowOf(field, entered, (next) => setTyped({ ...typed, [field]: next[field] })),
+    ...form.rowOf(field, entered, ({ [field]: next }) => {
+      // What is as before is no draft: it would undo what is changed elsewhere.
+      draft.value = { ...typed, [field]: next === initial[field] ? undefined : next };
+    }),
     autoComplete: 'off',
   });
   const signatureHint =

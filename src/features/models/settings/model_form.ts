@@ -41,7 +41,7 @@ export function isWebAddress(text: string): boolean {
 }
 
 /** The form as it opens, for a stored model or a new one. */
-export function valuesOf(model: ProviderModelConfigView | undefined): ModelFormValues {
+export function valuesOf(model?: ProviderModelConfigView): ModelFormValues {
   return {
     id: model?.modelId ?? '',
     name: model && model.name !== model.modelId ? model.name : '',

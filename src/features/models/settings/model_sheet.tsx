@@ -1,6 +1,8 @@
 import { useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
+import type { ValueNotifier } from '../../../core/notifier';
 import { useProvider } from '../../../core/use_provider';
+import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import type { PageEntry } from '../../../motion/pages/page_stack';
@@ -27,18 +29,20 @@ import { useDeleteQuestion } from './use_delete_question';
 /** Adds a model to a provider, or changes one. */
 export function ModelSheet({
   page,
+  draft,
   provider,
   model,
 }: {
   page: PageEntry<ModelsSheetResult<ProviderModelConfigView>>;
+  draft: ValueNotifier<ModelForm.ModelFormValues>;
   provider: ProviderConfigView;
   /** The one to change. */
   model?: ProviderModelConfigView;
 }) {
   const client = useProvider(DataProviders.restClient);
-  const [entered, setEntered] = useState(() => ModelForm.valuesOf(model));
+  const entered = useValue(draft);
   const [advanced, setAdvanced] = useState(
-    () => model !== undefined && (!entered.developer || model.hasModelKey || !!model.baseUrl),
+    () => !entered.developer || !!entered.key || !!entered.baseUrl || !!model?.hasModelKey,
   );
   /** The pages that lie over the form. */
   const [path, setPath] = useState<readonly ModelSheetPageName[]>([]);
@@ -50,7 +54,7 @@ export function ModelSheet({
   const values = ModelForm.trimmed(entered);
 
   const change = (changes: Partial<ModelForm.ModelFormValues>) => {
-    if (!form.busy) setEntered((before) => ({ ...before, ...changes }));
+    if (!form.busy) draft.value = { ...draft.value, ...changes };
   };
   const open = (name: ModelSheetPageName) => {
     if (!form.busy) setPath([...path, name]);
@@ -82,7 +86,7 @@ export function ModelSheet({
     );
   };
   const fieldOf: FieldProps = (field) => ({
-    ...form.rowOf(field, entered, setEntered),
+    ...form.rowOf(field, entered, change),
     autoComplete: 'off',
   });
   /** What is wrong shows under the card of the field that it is about, and under the first one otherwise. */

@@ -4,8 +4,18 @@ import { isWebAddress } from './model_form';
 
 export type ProviderField = 'name' | 'baseUrl' | 'apiKey';
 
-/** What the form holds, without white space around it. */
+/** What the form holds. */
 export type ProviderFormValues = Required<ProviderDraft>;
+
+/** The form as it opens, for a stored provider or a new one. */
+export function valuesOf(provider?: ProviderConfigView): ProviderFormValues {
+  return {
+    name: provider?.name ?? '',
+    baseUrl: provider?.baseUrl ?? '',
+    apiKey: '',
+    authHeader: provider?.authHeader ?? false,
+  };
+}
 
 /** The first thing that keeps the form from being sent. A stored provider may keep its key. */
 export function problemOf(

@@ -1,6 +1,8 @@
 import { useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
+import type { ValueNotifier } from '../../../core/notifier';
 import { useProvider } from '../../../core/use_provider';
+import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { PageEntry } from '../../../motion/pages/page_stack';
 import { type ProviderConfigView, providerBody } from '../../../protocol/provider_config';
@@ -19,20 +21,20 @@ import { useDeleteQuestion } from './use_delete_question';
 /** Connects a provider of models, or changes one. */
 export function ProviderSheet({
   page,
+  draft,
   provider,
 }: {
   page: PageEntry<ModelsSheetResult<ProviderConfigView>>;
+  draft: ValueNotifier<ProviderForm.ProviderFormValues>;
   /** The one to change. */
   provider?: ProviderConfigView;
 }) {
   const client = useProvider(DataProviders.restClient);
-  const [entered, setEntered] = useState({
-    name: provider?.name ?? '',
-    baseUrl: provider?.baseUrl ?? '',
-    apiKey: '',
-  });
-  const [authHeader, setAuthHeader] = useState(provider?.authHeader ?? false);
-  const [advanced, setAdvanced] = useState(authHeader);
+  const entered = useValue(draft);
+  const enter = (next: ProviderForm.ProviderFormValues) => {
+    draft.value = next;
+  };
+  const [advanced, setAdvanced] = useState(entered.authHeader);
   const name = useRef<HTMLInputElement>(null);
   const baseUrl = useRef<HTMLInputElement>(null);
   const apiKey = useRef<HTMLInputElement>(null);
@@ -41,10 +43,10 @@ export function ProviderSheet({
   const submit = () => {
     if (form.busy) return;
     const values = {
+      ...entered,
       name: entered.name.trim(),
       baseUrl: entered.baseUrl.trim(),
       apiKey: entered.apiKey.trim(),
-      authHeader,
     };
     const problem = ProviderForm.problemOf(values, provider);
     if (problem) return form.refuse(problem);
@@ -60,7 +62,7 @@ export function ProviderSheet({
     );
   };
   const rowOf = (field: ProviderForm.ProviderField) => ({
-    ...form.rowOf(field, entered, setEntered),
+    ...form.rowOf(field, entered, enter),
     autoComplete: 'off',
   });
   const foot = provider
@@ -123,8 +125,8 @@ export function ProviderSheet({
               <SwitchRow
                 label="强制 Bearer 头"
                 note="只认 Authorization: Bearer 的网关才需要开；google / mistral 协议不消费此头"
-                value={authHeader}
-                onChange={(value) => !form.busy && setAuthHeader(value)}
+                value={entered.authHeader}
+                onChange={(authHeader) => !form.busy && enter({ ...entered, authHeader })}
                 data-testid="provider-bearer"
               />
             </KelvoGroupDivided>

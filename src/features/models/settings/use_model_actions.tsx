@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import * as FailText from '../../../core/fail_text';
+import { ValueNotifier } from '../../../core/notifier';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
@@ -12,8 +13,11 @@ import type {
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
+import * as ModelForm from './model_form';
 import { ModelSheet } from './model_sheet';
 import type { ModelTests } from './model_tests';
+import { NewDrafts } from './new_drafts';
+import * as ProviderForm from './provider_form';
 import { ProviderSheet } from './provider_sheet';
 import type { ModelsSheetResult } from './sheet_result';
 
@@ -30,14 +34,23 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
   /** The provider that was created last: the member is to see it. */
   const [created, setCreated] = useState<string>();
 
-  const openProvider = (provider?: ProviderConfigView) =>
-    overlays.showSheet<ModelsSheetResult<ProviderConfigView>>((page) => (
-      <ProviderSheet page={page} provider={provider} />
+  const [newProviders] = useState(() => new NewDrafts(() => ProviderForm.valuesOf()));
+  const [newModels] = useState(() => new NewDrafts(() => ModelForm.valuesOf()));
+
+  const openProvider = (provider?: ProviderConfigView) => {
+    const draft = provider
+      ? new ValueNotifier(ProviderForm.valuesOf(provider))
+      : newProviders.of('');
+    return overlays.showSheet<ModelsSheetResult<ProviderConfigView>>((page) => (
+      <ProviderSheet page={page} draft={draft} provider={provider} />
     ));
-  const openModel = (provider: ProviderConfigView, model?: ProviderModelConfigView) =>
-    overlays.showSheet<ModelsSheetResult<ProviderModelConfigView>>((page) => (
-      <ModelSheet page={page} provider={provider} model={model} />
+  };
+  const openModel = (provider: ProviderConfigView, model?: ProviderModelConfigView) => {
+    const draft = model ? new ValueNotifier(ModelForm.valuesOf(model)) : newModels.of(provider.id);
+    return overlays.showSheet<ModelsSheetResult<ProviderModelConfigView>>((page) => (
+      <ModelSheet page={page} draft={draft} provider={provider} model={model} />
     ));
+  };
 
   const putProvider = (provider: ProviderConfigView) => {
     list.upsert(provider);
@@ -71,6 +84,7 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
       if (isOffline()) return;
       const result = await openProvider();
       if (result?.action !== 'saved' || !isShown()) return;
+      newProviders.forget('');
       reports.done(`厂商「${result.value.name}」已创建`);
       setCreated(result.value.id);
       putProvider(result.value);
@@ -93,6 +107,7 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
       if (isOffline()) return;
       const result = await openModel(provider);
       if (result?.action !== 'saved' || !isShown()) return;
+      newModels.forget(provider.id);
       reports.done(`模型「${result.value.name}」已创建`);
       changeModels(provider.id, (models) => [...models, result.value]);
     },

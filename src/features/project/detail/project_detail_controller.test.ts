@@ -3,7 +3,7 @@ import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ChangeNotifier } from '../../../core/notifier';
 import type { ProjectRepository } from '../../../data/projects/project_repository';
 import type { FeedWatcher } from '../../../data/projects/shared_feed';
-import { ProjectHome } from '../../../protocol/project';
+import { ProjectHome, ProjectView } from '../../../protocol/project';
 import { ProjectDetailController } from './project_detail_controller';
 import { ProjectLaneFolds } from './project_lane_folds';
 import type { ProjectTab } from './project_tab';
@@ -35,12 +35,17 @@ beforeEach(() => {
 
 function open(initialTab?: ProjectTab) {
   let feed: FeedWatcher<ProjectHome> | undefined;
+  const cards: FeedWatcher<ProjectView>[] = [];
   const repository = {
     lanesOf: () => lanes,
     cachedHome: () => undefined,
     watchHome: (_: string, watcher: FeedWatcher<ProjectHome>) => {
       feed = watcher;
       return () => {};
+    },
+    watchCard: (_: string, watcher: FeedWatcher<ProjectView>) => {
+      cards.push(watcher);
+      return () => cards.splice(cards.indexOf(watcher), 1);
     },
   };
   const storage = { read: async () => undefined, write: async () => {} };
@@ -54,6 +59,7 @@ function open(initialTab?: ProjectTab) {
   const stop = controller.start();
   return {
     controller,
+    cards,
     stop,
     arrive: (value: ProjectHome) => feed?.onValue(value),
     fail: (status: number) => feed?.onError?.(refusal(status)),
@@ -83,6 +89,22 @@ test('the local environment is only for members of the project', () => {
   expect(controller.slot.tab.value).toBe('localEnv');
   arrive(home(false));
   expect(controller.slot.tab.value).toBe('tasks');
+});
+
+test('texts that could not be read are read again when the member wants that', async () => {
+  const { controller, cards } = open('background');
+  const told = vi.fn();
+  controller.refreshFailed.listen(told);
+  cards[0]?.onError?.(refusal(503));
+  expect(controller.cardFailed.value).toBe(true);
+  const retry = controller.loadCard();
+  controller.ensureCard();
+  expect(cards).toHaveLength(1);
+  cards[0]?.onValue(ProjectView.of({ background: '背景' }));
+  await retry;
+  expect([controller.cardFailed.value, told.mock.calls]).toEqual([false, []]);
+  cards[0]?.onError?.(refusal(409));
+  expect([controller.cardFailed.value, told.mock.calls]).toEqual([false, [['原因']]]);
 });
 
 test('opening takes until the tasks are there, and counts only for who waits for them', () => {

@@ -37,6 +37,8 @@ export class ProjectDetailController {
   readonly home = new ValueNotifier<ProjectHome | undefined>(undefined);
   /** The project with its texts; loaded for `ensureCard`. */
   readonly card = new ValueNotifier<ProjectView | undefined>(undefined);
+  /** It could not be read, and there is nothing to show. */
+  readonly cardFailed = new ValueNotifier(false);
   readonly phase = new ValueNotifier<ProjectDetailPhase>('loading');
   readonly access = new ValueNotifier<ProjectAccess>({ govern: false, member: false }, sameValue);
   /** What is shown could not be read again: the server's words, if they are worth showing. */
@@ -96,11 +98,25 @@ export class ProjectDetailController {
 
   /** Watches the project's texts as long as the page is open. */
   ensureCard(): void {
-    this.#stopCard ??= this.repository.watchCard(this.projectId, {
-      onValue: (card) => {
-        this.card.value = card;
-      },
-      onError: (error) => this.refreshFailed.emit(FailText.apiMessage(error)),
+    if (!this.#stopCard) void this.loadCard();
+  }
+
+  /** Reads the texts, and anew when called again; resolves with the first answer, whatever that is. */
+  loadCard(): Promise<void> {
+    return new Promise((resolve) => {
+      this.#stopCard?.();
+      this.#stopCard = this.repository.watchCard(this.projectId, {
+        onValue: (card) => {
+          this.card.value = card;
+          this.cardFailed.value = false;
+          resolve();
+        },
+        onError: (error) => {
+          if (this.card.value) this.refreshFailed.emit(FailText.apiMessage(error));
+          else this.cardFailed.value = true;
+          resolve();
+        },
+      });
     });
   }
 

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import * as TimeStampUtil from '../../../core/time_stamp_util';
 import { useRead, useValue } from '../../../core/use_value';
 import { ContentSwap, TextSwap } from '../../../motion/content_swap';
@@ -110,7 +110,12 @@ function Counts({
   home: ProjectHome;
   controller: ProjectDetailController;
 }) {
-  const isOffline = useRead(lanes, (lanes) => (lanes.shown?.stalledHosts.length ?? 0) > 0);
+  const told = useRead(lanes, ({ shown }) =>
+    shown?.loaded ? shown.stalledHosts.length > 0 : undefined,
+  );
+  // Another view of the tasks tells it only once it is loaded.
+  const [isOffline, setIsOffline] = useState(false);
+  if (told !== undefined && told !== isOffline) setIsOffline(told);
   const { urgent, usual } = countsOf(home, isOffline);
   return (
     <div className={styles.strip} data-urgent={urgent.length > 0 || undefined}>

@@ -47,6 +47,8 @@ export class ProjectTaskDetailController {
   readonly failed = new ValueNotifier(false);
   /** What the member does to the task right now: one thing at a time. `useSpinning` shows it. */
   readonly busy = new ValueNotifier<ProjectTaskAct | undefined>(undefined);
+  /** What the member has begun meanwhile; it follows in this order. */
+  readonly following = new ValueNotifier<readonly ProjectTaskAct[]>([]);
   readonly loadingMore = new ValueNotifier(false);
   /** Older events could not be loaded; see `retryEvents`. */
   readonly moreFailed = new ValueNotifier(false);
@@ -78,6 +80,11 @@ export class ProjectTaskDetailController {
 
   get task(): ProjectTaskView | undefined {
     return this.snapshot.value?.task;
+  }
+
+  /** It runs, or waits for its turn: a second tap is not for another one. */
+  isBegun(act: ProjectTaskAct): boolean {
+    return this.busy.value === act || this.following.value.includes(act);
   }
 
   /** Follows the task until the returned function is called. */

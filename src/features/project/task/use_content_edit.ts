@@ -63,8 +63,8 @@ export function useContentEdit(
   return {
     edit,
     begin: () => {
-      const { task, busy } = controller;
-      if (!edit && !busy.value && task && canEdit(task)) show(new ProjectContentEdit(task));
+      const { task } = controller;
+      if (!edit && task && canEdit(task)) show(new ProjectContentEdit(task));
     },
     save: async () => {
       const patch = !controller.busy.value && edit?.canSave ? edit.checked() : undefined;

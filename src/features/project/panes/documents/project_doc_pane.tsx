@@ -17,9 +17,20 @@ import { useTextEditor } from './use_text_editor';
 export function ProjectBackgroundPane({ controller, embedded }: ProjectPaneProps) {
   const { projectId, repository } = controller;
   const card = useValue(controller.card);
+  const failed = useValue(controller.cardFailed);
   const { govern } = useValue(controller.access);
   const { saves, edit } = useEditing();
   useEffect(() => controller.ensureCard(), [controller]);
+  if (failed) {
+    return (
+      <ReadFailure
+        title="项目背景没能读取"
+        text="网络或服务暂时不可用，没能取回项目背景。重试不会改动已保存的内容。"
+        onRetry={() => controller.loadCard()}
+        data-testid="doc-background-fail"
+      />
+    );
+  }
   if (!card) return null;
   const { background } = card;
   const onEdit = () =>
@@ -71,16 +82,12 @@ function LocalEnvPane({ controller: { projectId, repository }, embedded }: Proje
   const { saves, edit } = useEditing();
   if (failed) {
     return (
-      <div data-testid="doc-env-fail">
-        <ContactsStateZone
-          failed
-          icon={<KelvoLineIcon kind="alert" size={26} />}
-          title="本地环境没能读取"
-          text="网络或服务暂时不可用，没能取回你的本地环境。重试不会改动已保存的内容。"
-          top={64}
-          onRetry={() => env.load()}
-        />
-      </div>
+      <ReadFailure
+        title="本地环境没能读取"
+        text="网络或服务暂时不可用，没能取回你的本地环境。重试不会改动已保存的内容。"
+        onRetry={() => env.load()}
+        data-testid="doc-env-fail"
+      />
     );
   }
   const { localEnvPrompt: text = '', updatedAt } = value ?? {};
@@ -121,6 +128,31 @@ function LocalEnvPane({ controller: { projectId, repository }, embedded }: Proje
         </p>
       </SkeletonSwap>
     </Column>
+  );
+}
+
+function ReadFailure({
+  title,
+  text,
+  onRetry,
+  'data-testid': testId,
+}: {
+  title: string;
+  text: string;
+  onRetry: () => Promise<void>;
+  'data-testid': string;
+}) {
+  return (
+    <div data-testid={testId}>
+      <ContactsStateZone
+        failed
+        icon={<KelvoLineIcon kind="alert" size={26} />}
+        title={title}
+        text={text}
+        top={64}
+        onRetry={onRetry}
+      />
+    </div>
   );
 }
 

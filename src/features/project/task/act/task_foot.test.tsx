@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../../../core/notifier';
 import { override, ProviderContainer } from '../../../../core/providers';
+import { testAnswer } from '../../../../core/testing/test_answer';
 import * as DataProviders from '../../../../data/data_providers';
 import { KeptEdits, keptEdits } from '../../../../data/kept_edits';
 import { MyAgents } from '../../../../data/people/my_agents';
@@ -8,6 +9,7 @@ import { ProjectTaskView } from '../../../../protocol/project_task';
 import { showOverlayApp } from '../../../../widgets/overlays/overlay_test_app';
 import { ProjectTaskDetailController } from '../project_task_detail_controller';
 import { ProjectTaskFoot } from './task_foot';
+import { TaskRunner } from './task_runner';
 
 const names = new Map([
   ['aqi', '阿启'],
@@ -112,6 +114,36 @@ test('an answer cannot be changed while it is on its way, and is still there if 
   await expect.element(screen.getByText(/^没能提交回答：/)).toBeVisible();
   await expect.element(field).toHaveValue('蓝');
   await expect.element(field).toHaveFocus();
+});
+
+test('an answer waits for what is being saved, and is not for a question that has come since', async () => {
+  const { screen, controller, show, replyTaskInputWith, field } = await openFoot({
+    inputStage: 'human',
+  });
+  const toast = { show: () => 0 };
+  const runner = new TaskRunner({ controller, toast, windowHeight: () => 844 });
+  const save = () => {
+    const saving = testAnswer<void>();
+    void runner.during('limit', () => saving.promise);
+    return saving;
+  };
+  replyTaskInputWith.mockRejectedValue(new Error());
+  const send = screen.getByRole('button', { name: '发送回答' });
+  let limit = save();
+  await field.fill('蓝');
+  await send.click();
+  await expect.element(screen.getByText('正在提交回答…')).toBeVisible();
+  expect(replyTaskInputWith).not.toHaveBeenCalled();
+  limit.resolve();
+  await expect.element(screen.getByText(/^没能提交回答：/)).toBeVisible();
+  expect(replyTaskInputWith).toHaveBeenCalledExactlyOnceWith('t', { text: '蓝' });
+
+  limit = save();
+  await send.click();
+  show({ inputStage: 'human', waitingQuestion: '大小？' });
+  limit.resolve();
+  await expect.element(field).toHaveValue('');
+  expect(replyTaskInputWith).toHaveBeenCalledOnce();
 });
 
 test('however many answers a question offers, it can be read above them, and the field be reached below', async () => {

@@ -50,7 +50,7 @@ export function TaskReplyBox({
   }, [writesAtOnce]);
 
   const reply = async () => {
-    if (controller.busy.value || answer.sending.value) return;
+    if (answer.sending.value) return;
     const isWriting = document.activeElement === field.current;
     const optionIndex = options && answer.option.value;
     answer.sending.value = true;

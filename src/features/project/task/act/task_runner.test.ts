@@ -4,6 +4,7 @@ import { ValueNotifier } from '../../../../core/notifier';
 import type { ProjectTaskAct } from '../../../../data/projects/project_failure';
 import type { ProjectTaskState } from '../../../../data/projects/project_reads';
 import { ProjectTaskView } from '../../../../protocol/project_task';
+import { ProjectTaskDetailController } from '../project_task_detail_controller';
 import { TaskRunner } from './task_runner';
 
 const stateAt = (updatedAt: number): ProjectTaskState => ({
@@ -15,6 +16,8 @@ const written = async () => ProjectTaskView.of({ updatedAt: 2 });
 const show = vi.fn();
 const controller = {
   busy: new ValueNotifier<ProjectTaskAct | undefined>(undefined),
+  following: new ValueNotifier<readonly ProjectTaskAct[]>([]),
+  isBegun: ProjectTaskDetailController.prototype.isBegun,
   snapshot: new ValueNotifier<ProjectTaskState | undefined>(undefined),
   foot: { current: null },
   refresh: vi.fn(async () => {}),
@@ -31,7 +34,7 @@ afterEach(() => vi.useRealTimers());
 
 const run = (write = written) => runner.run('hold', write, { done: '好了' });
 
-test('an act ends once the page shows it; until then nothing else begins', async () => {
+test('an act ends once the page shows it; until then it does not begin a second time', async () => {
   const first = run();
   await vi.advanceTimersByTimeAsync(100);
   expect([controller.busy.value, await run()]).toEqual(['hold', false]);
@@ -40,6 +43,24 @@ test('an act ends once the page shows it; until then nothing else begins', async
   expect(await first).toBe(true);
   expect(show).toHaveBeenCalledExactlyOnceWith('ok', '好了', expect.anything());
   expect([controller.busy.value, controller.refresh.mock.calls]).toEqual([undefined, []]);
+});
+
+test('what the member does meanwhile follows in its turn, once, and only if it still makes sense', async () => {
+  const writes: string[] = [];
+  const then = (act: ProjectTaskAct, isMeant?: () => boolean) => {
+    const write = async () => {
+      writes.push(act);
+      return written();
+    };
+    return runner.run(act, write, { done: act, isMeant });
+  };
+  const first = run();
+  const others = [then('limit'), then('reply', () => false), then('complete'), then('limit')];
+  await vi.advanceTimersByTimeAsync(100);
+  expect([writes, controller.isBegun('complete')]).toEqual([[], true]);
+  controller.snapshot.value = stateAt(2);
+  expect(await Promise.all([first, ...others])).toEqual([true, true, false, true, false]);
+  expect([writes, controller.busy.value]).toEqual([['limit', 'complete'], undefined]);
 });
 
 test('when the news of it does not come, the task is loaded', async () => {

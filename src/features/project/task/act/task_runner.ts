@@ -5,7 +5,10 @@ import type { ProjectTaskDetailController } from '../project_task_detail_control
 import { failTextOf, type ProjectTaskFailText } from '../project_task_fail_text';
 
 interface TaskRunnerSetup {
-  readonly controller: Pick<ProjectTaskDetailController, 'busy' | 'snapshot' | 'foot' | 'refresh'>;
+  readonly controller: Pick<
+    ProjectTaskDetailController,
+    'busy' | 'following' | 'isBegun' | 'snapshot' | 'foot' | 'refresh'
+  >;
   readonly toast: Pick<KelvoToast, 'show'>;
   readonly windowHeight: () => number;
 }
@@ -14,6 +17,8 @@ interface Telling {
   /** Said when it is done. */
   readonly done: string;
   readonly fail?: (error: unknown) => ProjectTaskFailText;
+  /** Whether it still makes sense once others have ended. */
+  readonly isMeant?: () => boolean;
   /** The foot changes with it, so the toast keeps away from it. */
   readonly changesFoot?: boolean;
 }
@@ -23,8 +28,8 @@ const newsTime = 2000;
 const gap = 12;
 
 /**
- * Carries out what the member does to a task: one thing at a time, which ends once the page shows it and a toast has
- * told of it. It belongs to a view; after that has gone it tells nothing more.
+ * Carries out what the member does to a task: one thing after the other. Each ends once the page shows it and a toast
+ * has told of it. It belongs to a view; after that has gone it tells nothing more.
  */
 export class TaskRunner {
   readonly #setup: TaskRunnerSetup;
@@ -38,13 +43,19 @@ export class TaskRunner {
     return this.#ending.signal.aborted;
   }
 
-  /** Answers whether the server took it; false also when something else is going on. */
+  /** Answers whether the server took it; false also when the same is going on already. */
   async run(
     act: ProjectTaskAct,
     write: () => Promise<ProjectTaskView>,
-    { done, fail = (error) => failTextOf(error, act), changesFoot = false }: Telling,
+    {
+      done,
+      fail = (error) => failTextOf(error, act),
+      isMeant = () => true,
+      changesFoot = false,
+    }: Telling,
   ): Promise<boolean> {
     const isDone = await this.during(act, async () => {
+      if (!isMeant()) return false;
       try {
         await this.settle(await write());
       } catch (error) {
@@ -59,18 +70,24 @@ export class TaskRunner {
     return isDone ?? false;
   }
 
-  /** Shows the act as going on; undefined when something else does. The signal ends with the view. */
+  /**
+   * Shows the act as going on, also while it waits for others; undefined when it was already. The signal ends with the
+   * view.
+   */
   async during<T>(
     act: ProjectTaskAct,
     work: (signal: AbortSignal) => Promise<T>,
   ): Promise<T | undefined> {
-    const { busy } = this.#setup.controller;
-    if (busy.value) return undefined;
-    busy.value = act;
+    const { controller } = this.#setup;
+    if (controller.isBegun(act)) return undefined;
+    if (controller.busy.value) await this.#turnOf(act);
+    else controller.busy.value = act;
     try {
       return await work(this.#ending.signal);
     } finally {
-      busy.value = undefined;
+      const [next, ...others] = controller.following.value;
+      controller.busy.value = next;
+      controller.following.value = others;
     }
   }
 
@@ -105,6 +122,18 @@ export class TaskRunner {
 
   dispose(): void {
     this.#ending.abort();
+  }
+
+  #turnOf(act: ProjectTaskAct): Promise<void> {
+    const { busy, following } = this.#setup.controller;
+    following.value = [...following.value, act];
+    return new Promise((resolve) => {
+      const stop = busy.listen((running) => {
+        if (running !== act) return;
+        stop();
+        resolve();
+      });
+    });
   }
 
   #aboveFoot(): number | undefined {

@@ -1,5 +1,7 @@
 import { useProvider } from '../../../../core/use_provider';
 import * as DataProviders from '../../../../data/data_providers';
+import { useRootStack } from '../../../../motion/pages/page_context';
+import { useIsInSight } from '../../../../motion/use_is_in_sight';
 import type { ProjectTaskDownstreamView } from '../../../../protocol/project_task';
 import type { ProjectTaskPatch } from '../../../../protocol/project_task_edit';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
@@ -19,6 +21,8 @@ export function useCancelTask(
   const client = useProvider(DataProviders.restClient);
   const overlays = useOverlays();
   const ask = useProjectActionSheet();
+  const stack = useRootStack();
+  const isInSight = useIsInSight();
   const { repository, taskId } = controller;
   const cancel = (done: string, downstream?: ProjectTaskPatch['downstream']) =>
     runner.run(
@@ -66,13 +70,17 @@ export function useCancelTask(
 
   return async (control) => {
     const { task, home, busy } = controller;
-    if (!task || !isOpen(task.status) || busy.value) return false;
+    if (!task || !isOpen(task.status) || controller.isBegun('cancel')) return false;
     // While the question is prepared, a sign of that takes the control's place.
     const place = control.getBoundingClientRect();
     const children = task.openDescendants ?? 0;
-    const downstream = showsLimit(task, home.value?.counts) ? await downstreamOf() : undefined;
-    if (runner.isOver || busy.value) return false;
-    if (downstream && downstream.total > children) return askAbout(place, downstream, children);
+    if (showsLimit(task, home.value?.counts)) {
+      const top = stack.entries.value.at(-1);
+      const downstream = await downstreamOf();
+      // The member may have gone on to something else.
+      if (busy.value || !isInSight() || stack.entries.value.at(-1) !== top) return false;
+      if (downstream && downstream.total > children) return askAbout(place, downstream, children);
+    }
     const isSure = await overlays.confirmDanger({
       title: CancelText.title(task.title),
       message: CancelText.body(children),

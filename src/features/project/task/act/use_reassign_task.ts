@@ -47,9 +47,9 @@ export function useReassignTask(
   };
 
   return async (control) => {
-    const { task, busy } = controller;
+    const { task } = controller;
     const kind = task && reassignKindOf(task);
-    if (!kind || busy.value) return false;
+    if (!kind || controller.isBegun('reassign')) return false;
     const choice = await pickAssignee(control, {
       projectId,
       title: kind === 'restart' ? '换给另一位重做' : '负责人',

@@ -14,19 +14,20 @@ import { projectTaskNotes } from './project_task_notes';
 import { type ContentSaved, saveContent } from './save_content';
 import * as TaskActRule from './task_act_rule';
 import * as TaskAnswerText from './task_answer_text';
+import { questionKeyOf } from './task_draft';
 import { TaskRunner } from './task_runner';
 import { useCancelTask } from './use_cancel_task';
 import { useReassignTask } from './use_reassign_task';
 import { useTaskMenus } from './use_task_menus';
 
 /**
- * What the member can do to the task on a page. Each asks and tells by itself, and does nothing while another one runs;
- * the answer is whether the server took it. An element is the control that was tapped, to ask beside it.
+ * What the member can do to the task on a page. Each asks and tells by itself, and is carried out once the one before
+ * has ended; the answer is whether the server took it. An element is the control that was tapped, to ask beside it.
  */
 export interface TaskActions {
   /** `asker`: the name of who goes on with the answer. */
   reply(answer: TaskAnswerText.TaskAnswer, asker: string): Promise<boolean>;
-  /** For the reader of that name; also while something else runs. `waiting`: for an answer, which this is not. */
+  /** For the reader of that name; at once, whatever runs. `waiting`: for an answer, which this is not. */
   addNote(text: string, reader: { name: string; waiting: boolean }): Promise<boolean>;
   complete(summary: string): Promise<boolean>;
   cancel(control: Element): Promise<boolean>;
@@ -60,8 +61,9 @@ export function useTaskActions(controller: ProjectTaskDetailController): TaskAct
     parallel,
 
     reply: async (answer, asker) => {
-      const { task, busy } = controller;
-      if (!task || busy.value) return false;
+      const { task } = controller;
+      if (!task) return false;
+      const question = questionKeyOf(task);
       const sent = TaskAnswerText.toSend(answer, task);
       if (!sent) {
         runner.tell('不能发送空白回答', { failed: true });
@@ -70,6 +72,7 @@ export function useTaskActions(controller: ProjectTaskDetailController): TaskAct
       return runner.run('reply', () => repository.replyTaskInputWith(taskId, sent), {
         done: TaskAnswerText.doneText(sent, task, asker),
         fail: (error) => replyFailText(error, sent.text ?? ''),
+        isMeant: () => questionKeyOf(controller.task) === question,
         changesFoot: true,
       });
     },
@@ -91,7 +94,7 @@ export function useTaskActions(controller: ProjectTaskDetailController): TaskAct
     },
 
     complete: async (summary) => {
-      if (!controller.task || controller.busy.value) return false;
+      if (!controller.task) return false;
       const text = summary.trim();
       if (!text) {
         runner.tell('交付总结必填——它会作为上下文传给下游任务', { failed: true });
@@ -132,8 +135,9 @@ export function useTaskActions(controller: ProjectTaskDetailController): TaskAct
     },
 
     releaseResources: async () => {
-      const { task, busy } = controller;
-      if (!task || !TaskActRule.releaseShown(task) || busy.value) return false;
+      const { task } = controller;
+      if (!task || !TaskActRule.releaseShown(task)) return false;
+      if (controller.isBegun('releaseResources')) return false;
       const { assigneeId } = task;
       const isSure = await overlays.confirmCaution({
         title: ProjectResourceRule.releaseTitle(ProjectResourceRule.heldOf(task)),

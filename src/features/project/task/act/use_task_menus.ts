@@ -17,8 +17,8 @@ export function useTaskMenus(controller: ProjectTaskDetailController, runner: Ta
   const { repository, taskId } = controller;
   return {
     limit: async (value: Element): Promise<boolean> => {
-      const { task, busy } = controller;
-      const menu = task && !busy.value && limitMenuOf(task, nowMs());
+      const { task } = controller;
+      const menu = task && !controller.isBegun('limit') && limitMenuOf(task, nowMs());
       if (!menu) return false;
       const limitMinutes = await choose(value, menu);
       if (limitMinutes === undefined || limitMinutes === menu.current || runner.isOver)
@@ -31,8 +31,9 @@ export function useTaskMenus(controller: ProjectTaskDetailController, runner: Ta
     },
 
     parallel: async (value: Element): Promise<boolean> => {
-      const { task, busy } = controller;
-      if (!task || !ProjectSwarmRule.parallelEditable(task.status) || busy.value) return false;
+      const { task } = controller;
+      if (!task || !ProjectSwarmRule.parallelEditable(task.status)) return false;
+      if (controller.isBegun('parallel')) return false;
       const menu = parallelMenuOf(task);
       const mode = await choose(value, menu);
       if (!mode || mode === menu.current || runner.isOver) return false;
