@@ -43,6 +43,24 @@ test('after a change of the model, the message that failed goes out once more', 
   await page.getByRole('button', { name: '切换模型' }).waitFor({ state: 'detached' });
 });
 
+test('models that come late do not open over what the member went on to write', async () => {
+  const { page } = await askedInVain({ text: '对一遍账' });
+  const change = page.getByRole('button', { name: '切换模型' });
+  const path = `/api/agents/${agentId}`;
+  await change.waitFor();
+  const letGo = app.server.faults.hold(`GET ${path}`);
+  await change.tap();
+  await page.getByPlaceholder('发消息…').fill('先不换');
+  const answer = page.waitForResponse((response) => response.url().includes(path));
+  letGo();
+  await answer;
+  const models = page.getByRole('dialog', { name: '切换模型' });
+  await page.waitForTimeout(500);
+  expect(await models.count()).toBe(0);
+  await change.tap();
+  await models.waitFor();
+});
+
 test('on a tablet too, the words that came with a picture can be written anew', async () => {
   const media = { url: '/api/files/none.png', name: '账单.png', w: 40, h: 40 };
   const draft = { msgType: 'image', text: '这张对不上', media };

@@ -38,6 +38,44 @@ test('a chat with an agent shows the session that was chosen; a refused choice c
   await pill.getByText('日常聊天').waitFor();
 });
 
+test('the session that was chosen last gets what is written while it is on its way', async () => {
+  const { faults, world } = app.server;
+  const chat = world.channels.get(agentChatId);
+  const nameOf = (id: string) => world.projects.get(id)?.name ?? '';
+  const page = await app.open();
+  await page.locator(`[data-row="${agentChatId}"]`).tap();
+  const letGo = faults.stall('PUT /api/channels/:channelId/project-selection');
+  await chooseSession(page, nameOf('proj_readers'));
+  await chooseSession(page, nameOf('proj_member'));
+  await page.getByPlaceholder('发消息…').fill('这句给会员中心');
+  await page.getByRole('button', { name: '发送', exact: true }).tap();
+  const echo = page.getByTestId('chat-list').getByText('这句给会员中心', { exact: true });
+  await echo.waitFor();
+  letGo();
+  await sessionPill(page).getByText(nameOf('proj_member')).waitFor();
+  const sent = () => chat?.messages.find(({ text }) => text === '这句给会员中心');
+  await expect.poll(() => sent()?.projectKey).toBe('proj_member');
+  await echo.waitFor();
+  await chooseSession(page, '日常聊天');
+  await sessionPill(page).getByText('日常聊天').waitFor();
+});
+
+test('sessions keep their place on screen when the projects come late', async () => {
+  const { faults } = app.server;
+  const page = await app.open();
+  await page.locator(`[data-row="${agentChatId}"]`).tap();
+  await sessionPill(page).getByText('日常聊天').waitFor();
+  const letGo = faults.hold('GET /api/channels/:channelId/project-selection');
+  await sessionPill(page).tap();
+  const everyday = page.getByRole('dialog').getByRole('button', { name: /^日常聊天/ });
+  await page.getByTestId('dm-options-loading').waitFor();
+  await everyday.tap({ trial: true });
+  const before = await everyday.boundingBox();
+  letGo();
+  await page.getByRole('button', { name: '星图数据平台' }).tap({ trial: true });
+  expect(await everyday.boundingBox()).toEqual(before);
+});
+
 test('a message that failed can be sent once its session is on show again', async () => {
   const { faults, world } = app.server;
   const project = world.projects.get('proj_member')?.name ?? '';

@@ -164,6 +164,7 @@ export const sendQueue: Provider<SendQueue> = provider('sendQueue', (ref) => {
     memberId: memberId(ref),
     memberName: () => auth.value.name || auth.value.account || '',
     messages: ref.get(messageRepository),
+    chosenSession: (channelId) => ref.get(chatSessionStore).chosenSession(channelId),
     sendFrame: manager.sendJson,
     suspectHalfOpen: () => manager.suspectHalfOpen(),
     upload: ({ file, name }) =>

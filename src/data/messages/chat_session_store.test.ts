@@ -127,7 +127,6 @@ test('a switch shows the other session, with nothing unread in it', async () => 
   expect(calls.putChannelProjectSelection).not.toHaveBeenCalled();
 
   const switched = store.switchSession('c', 'b');
-  expect(await store.switchSession('c', 'none')).toBe(false);
   expect([await switched, store.otherSessionUnread('c')]).toEqual([true, false]);
   const loaded = store.performSessionSwitch('c');
   receive('b2', 'b');
@@ -149,6 +148,32 @@ test('of two quick switches the last one fills the chat', async () => {
   expect(server.asked).toEqual([]);
 });
 
+test('the last choice wins, also while the server refuses the first one', async () => {
+  const { store, calls, activate } = setUp();
+  await activate();
+  const put = calls.putChannelProjectSelection;
+  let refuse = () => {};
+  put.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      refuse = () => reject(new Error('refused'));
+    }),
+  );
+  const first = store.switchSession('c', 'b').catch(() => 'refused');
+  await settled();
+  const others = [store.switchSession('c', 'none'), store.switchSession('c', 'd')];
+  const chosen = store.chosenSession('c');
+  await settled();
+  expect(put).toHaveBeenCalledOnce();
+  refuse();
+  expect(await Promise.all([first, ...others])).toEqual(['refused', false, true]);
+  expect(put.mock.calls.slice(1)).toEqual([['c', 'd']]);
+  expect([store.scopeOf('c'), await chosen, store.chosenSession('c')]).toEqual([
+    'd',
+    true,
+    undefined,
+  ]);
+});
+
 test('a switch that is asked for before the session is known waits for it, also if that fails', async () => {
   const { store, session } = setUp();
   session.buckets = [bucket(undefined, 2)];
@@ -158,7 +183,7 @@ test('a switch that is asked for before the session is known waits for it, also 
 
   const other = setUp();
   other.calls.getChannelProjectSelection.mockRejectedValue(new Error('cut'));
-  void other.store.activate('c');
+  other.store.activate('c').catch(() => {});
   expect(await other.store.switchSession('c', 'b')).toBe(true);
 });
 

@@ -48,11 +48,20 @@ interface ChatSessionSetup {
   contacts: { isAgentMember(userId: string): boolean | undefined };
 }
 
+interface SessionChoice {
+  readonly projectId: string;
+  /** Whether the chat shows another session since. */
+  switched?: Promise<boolean>;
+}
+
 class SessionsOfLogin {
   /** Undefined for a chat that has no sessions; no entry until that is known. */
   readonly byChannel = new Map<string, DmSessionState | undefined>();
   /** The chats whose session is being asked for. */
   readonly resolving = new Map<string, Promise<void>>();
+  /** What the member chose last for a chat, until that is over. */
+  readonly choices = new Map<string, SessionChoice>();
+  /** The chats whose choice the server has heard of and not answered. */
   readonly switching = new Set<string>();
   readonly refreshing = new Set<string>();
 }
@@ -101,39 +110,48 @@ export class ChatSessionStore {
     return new DmProjectOptionSearch(this.#setup.calls, channelId);
   }
 
-  /** Finds out which session the chat shows, and loads its newest messages where they are missing. */
+  /**
+   * Finds out which session the chat shows, and loads its newest messages where they are missing. When the server does
+   * not tell the session, this fails after the messages have come.
+   */
   async activate(channelId: string): Promise<void> {
     const { messages } = this.#setup;
     const login = this.#login;
     const before = this.scopeOf(channelId);
     const resolving = this.#resolve(channelId);
     login.resolving.set(channelId, resolving);
-    await resolving;
+    const failure = await resolving.then(
+      () => undefined,
+      (error: unknown) => ({ error }),
+    );
     if (login !== this.#login) return;
-    if (this.scopeOf(channelId) === before && messages.isHistoryLoaded(channelId)) return;
-    // Whoever opened the chat sees by `isHistoryLoaded` that this failed.
-    await messages.refetchHistory(channelId).catch(() => false);
+    if (this.scopeOf(channelId) !== before || !messages.isHistoryLoaded(channelId)) {
+      // Whoever opened the chat sees by `isHistoryLoaded` that this failed.
+      await messages.refetchHistory(channelId).catch(() => false);
+    }
+    if (failure) throw failure.error;
   }
 
-  /** Asks the server for another session; whether the chat now shows another one. */
+  /** Asks the server for another session; whether the chat now shows another one. The last choice wins. */
   async switchSession(channelId: string, projectId: string): Promise<boolean> {
-    const login = this.#login;
-    // A quick member chooses before it is known what the chat shows.
-    if (!login.byChannel.has(channelId)) await login.resolving.get(channelId);
-    const session = login.byChannel.get(channelId);
-    const hasNone = login.byChannel.has(channelId) && !session;
-    if (hasNone || login.switching.has(channelId) || login !== this.#login) return false;
-    const scope = session?.scope;
-    if (projectId === scope && projectId === (session?.selection.selected ?? scope)) return false;
-    login.switching.add(channelId);
+    const { choices } = this.#login;
+    const before = choices.get(channelId)?.switched;
+    const choice: SessionChoice = { projectId };
+    choices.set(channelId, choice);
+    choice.switched = this.#switchAfter(before, channelId, choice);
     try {
-      const answer = await this.#setup.calls.putChannelProjectSelection(channelId, projectId);
-      if (login !== this.#login) return false;
-      this.#select(channelId, answer);
-      return this.scopeOf(channelId) !== scope;
+      return await choice.switched;
     } finally {
-      login.switching.delete(channelId);
+      if (choices.get(channelId) === choice) choices.delete(channelId);
     }
+  }
+
+  /** While a choice of the member is on its way: whether the chat shows that session in the end. */
+  chosenSession(channelId: string): Promise<boolean> | undefined {
+    const choice = this.#login.choices.get(channelId);
+    return choice?.switched
+      ?.catch(() => {})
+      .then(() => [undefined, choice.projectId].includes(this.scopeOf(channelId)));
   }
 
   /** Loads the messages of the session that `switchSession` chose; whether they came. */
@@ -171,6 +189,33 @@ export class ChatSessionStore {
     this.#login = new SessionsOfLogin();
   }
 
+  /** The server hears of one choice at a time, so that it hears of the last one last. */
+  async #switchAfter(
+    before: Promise<unknown> | undefined,
+    channelId: string,
+    choice: SessionChoice,
+  ): Promise<boolean> {
+    const login = this.#login;
+    const { projectId } = choice;
+    await before?.catch(() => {});
+    // A quick member chooses before it is known what the chat shows.
+    if (!login.byChannel.has(channelId)) await login.resolving.get(channelId)?.catch(() => {});
+    if (login !== this.#login || login.choices.get(channelId) !== choice) return false;
+    const session = login.byChannel.get(channelId);
+    if (login.byChannel.has(channelId) && !session) return false;
+    const scope = session?.scope;
+    if (projectId === scope && projectId === (session?.selection.selected ?? scope)) return false;
+    login.switching.add(channelId);
+    try {
+      const answer = await this.#setup.calls.putChannelProjectSelection(channelId, projectId);
+      if (login !== this.#login) return false;
+      this.#select(channelId, answer);
+      return this.scopeOf(channelId) !== scope;
+    } finally {
+      login.switching.delete(channelId);
+    }
+  }
+
   async #resolve(channelId: string): Promise<void> {
     const ownId = this.#setup.memberId();
     const row = this.#setup.channels.channelOf(channelId);
@@ -183,10 +228,10 @@ export class ChatSessionStore {
     const login = this.#login;
     const known = this.dmSessionOf(channelId)?.selection;
     const [selection, buckets] = await Promise.all([
-      this.#setup.calls.getChannelProjectSelection(channelId).catch(() => undefined),
+      this.#setup.calls.getChannelProjectSelection(channelId),
       this.#fetchBuckets(channelId),
     ]);
-    if (!selection || login !== this.#login) return;
+    if (login !== this.#login) return;
     // The member has chosen another session meanwhile: this answer is older than that.
     const changed = this.dmSessionOf(channelId)?.selection !== known;
     if (changed || login.switching.has(channelId)) return;

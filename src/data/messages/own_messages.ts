@@ -1,7 +1,7 @@
 import type { Message, MessageMedia } from '../../protocol/message';
 import type { HeldMessages } from './held_messages';
 import { compareMessages } from './timeline';
-import { localIdOf, type SendSettle, type StagedFile, type UnsentMessage } from './unsent_messages';
+import { localIdOf, type SendSettle, type UnsentMessage } from './unsent_messages';
 
 /** The conversation list, whose rows show the last message of each chat. */
 export interface LastMessages {
@@ -32,11 +32,17 @@ export class OwnMessages {
   /** Shows a message that is about to be sent. */
   appendLocalMessage(
     echo: Message,
-    sending: { clientMsgId: string; replyToId?: string; staged?: StagedFile },
+    sending: Pick<UnsentMessage, 'clientMsgId' | 'replyToId' | 'staged' | 'session'>,
   ): void {
     const { channelId } = echo;
-    const scope = this.#held.scopeOf(channelId);
-    this.#held.unsent.add({ ...sending, echo, scope, state: 'sending', followers: [] });
+    const scope = sending.session ? undefined : this.#held.scopeOf(channelId);
+    const message: UnsentMessage = { ...sending, echo, scope, state: 'sending', followers: [] };
+    this.#held.unsent.add(message);
+    void sending.session?.then((isShown) => {
+      message.session = undefined;
+      // The member sees where it stands, and may send it there.
+      if (!isShown) this.markSendFailed(echo.id);
+    });
     this.#held.cache.touch(channelId).main.put(echo);
     this.#held.cache.trim(channelId);
     this.#previews.touchLastMessage(channelId, echo);

@@ -15,7 +15,12 @@ afterEach(() => vi.useRealTimers());
 
 function setUp() {
   const messages = new MessageRepository(new StandInPreviews(), new StandInCalls().calls);
-  const link = { memberId: 'me' as string | undefined, online: true, suspected: 0 };
+  const link = {
+    memberId: 'me' as string | undefined,
+    online: true,
+    suspected: 0,
+    chosenSession: undefined as Promise<boolean> | undefined,
+  };
   const frames: Frame[] = [];
   const warmed: string[] = [];
   const uploads: {
@@ -27,6 +32,7 @@ function setUp() {
     memberId: () => link.memberId,
     memberName: () => '我',
     messages,
+    chosenSession: () => link.chosenSession,
     sendFrame: (frame) => {
       if (link.online) frames.push(frame as Frame);
       return link.online;
@@ -99,6 +105,35 @@ test('a text shows at once and goes out as one frame', () => {
   ]);
   confirm(first, 'm1');
   expect(messages.messagesOf('c').map((one) => one.id)).toContain('m1');
+});
+
+test('what is written for a session that is on its way goes there, or waits here to be sent again', async () => {
+  const { messages, queue, link, frames, uploads, stateOf } = setUp();
+  const choose = () => {
+    let answer = (_: boolean) => {};
+    link.chosenSession = new Promise((resolve) => {
+      answer = resolve;
+    });
+    return (isShown: boolean) => {
+      answer(isShown);
+      return settled();
+    };
+  };
+  const take = choose();
+  queue.send({ channelId: 'c', text: 'for the new one' });
+  expect([frames, messages.messagesOf('c')]).toMatchObject([[], [{ text: 'for the new one' }]]);
+  await take(true);
+  expect(frames).toMatchObject([{ text: 'for the new one' }]);
+
+  const refuse = choose();
+  const text = queue.send({ channelId: 'c', text: 'for another' });
+  const image = queue.sendMedia(picture());
+  await settled();
+  await uploads[0]?.done();
+  await refuse(false);
+  expect([frames.length, stateOf(text), stateOf(image)]).toEqual([1, 'failed', 'failed']);
+  queue.retry('c', text ?? '');
+  expect([frames.length, stateOf(text)]).toEqual([2, 'sending']);
 });
 
 test('without a member nothing is sent or shown', async () => {

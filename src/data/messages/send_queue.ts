@@ -26,6 +26,8 @@ interface SendQueueSetup {
   memberId: () => string | undefined;
   memberName: () => string;
   messages: MessageRepository;
+  /** While another session of the chat is on its way: whether the chat shows it in the end. */
+  chosenSession: (channelId: string) => Promise<boolean> | undefined;
   /** Whether the frame went out. */
   sendFrame: (frame: object) => boolean;
   /** The link took a frame and gives no answer. */
@@ -103,11 +105,12 @@ export class SendQueue {
 
   /** The id of the echo; undefined when nobody is signed in. */
   send(outgoing: OutgoingText): string | undefined {
-    const { replyToId } = outgoing;
+    const { channelId, replyToId } = outgoing;
     const clientMsgId = newClientMsgId();
     const echo = this.#echoOf(clientMsgId, outgoing);
     if (!echo) return undefined;
-    this.#messages.own.appendLocalMessage(echo, { clientMsgId, replyToId });
+    const session = this.#setup.chosenSession(channelId);
+    this.#messages.own.appendLocalMessage(echo, { clientMsgId, replyToId, session });
     this.#transmit(echo.id);
     return echo.id;
   }
@@ -124,6 +127,7 @@ export class SendQueue {
     this.#messages.own.appendLocalMessage(echo, {
       clientMsgId,
       replyToId,
+      session: this.#setup.chosenSession(outgoing.channelId),
       staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm },
     });
     void this.#uploadInTurn(echo, outgoing.startAfter).finally(outgoing.onUploadSettled);
@@ -249,7 +253,12 @@ export class SendQueue {
   /** Sends what the echo says; it is marked as failed when the link does not take it. */
   #transmit(localId: string): boolean {
     const message = this.#messages.unsentOf(localId);
-    if (!message) return false;
+    if (message?.state !== 'sending') return false;
+    if (message.session) {
+      // The server puts a message into the session that it knows of.
+      void message.session.then(() => this.#transmit(localId));
+      return true;
+    }
     const sent = this.#setup.sendFrame(frameOf(message));
     if (sent) this.#awaitAnswer(localId);
     else this.#messages.own.markSendFailed(localId);

@@ -27,6 +27,8 @@ export interface UnsentMessage {
   state: SendState;
   /** The session that it was written in; none while the chat's session is not known. */
   scope?: string;
+  /** While the session that it was written for is on its way: whether the chat shows that one in the end. */
+  session?: Promise<boolean>;
   /** Local ids of the later messages of its batch. */
   followers: readonly string[];
   onSettle?: (settle: SendSettle) => void;
@@ -71,8 +73,8 @@ export class UnsentMessages {
     const shown: UnsentMessage[] = [];
     for (const message of this.#byLocalId.values()) {
       if (message.echo.channelId !== channelId) continue;
-      message.scope ??= scope;
-      if (scope === undefined || message.scope === scope) shown.push(message);
+      if (!message.session) message.scope ??= scope;
+      if (scope === undefined || (message.scope ?? scope) === scope) shown.push(message);
     }
     return shown;
   }

@@ -50,6 +50,7 @@ function device() {
       memberId: () => (signedIn ? 'me' : undefined),
       memberName: () => '我',
       messages,
+      chosenSession: () => undefined,
       sendFrame: () => true,
       suspectHalfOpen: () => {},
       upload: ({ name }) =>

@@ -1,8 +1,11 @@
+import { useBusyGrace } from '../../../motion/busy_grace';
+import { BusyLabel } from '../../../motion/busy_label';
 import { Pressable } from '../../../motion/pressable';
 import type { Message } from '../../../protocol/message';
 import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
 import { ChatCardSwap } from '../../../widgets/cards/chat_card_swap';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useChatPage } from '../chat_page_seam';
 import type { ChatBerrVm } from '../model/chat_item_vms';
 import type { ChatOfRows } from '../rows/message_views';
@@ -50,13 +53,16 @@ export function ChatBillingErrorCard(props: BillingErrorProps) {
 
 function Actions({ error, berr, chat }: BillingErrorProps) {
   const page = useChatPage();
-  const switchModel = useModelSwitch(chat);
+  const modelSwitch = useModelSwitch(chat);
+  const spins = useBusyGrace(modelSwitch.loading);
   const trigger = berr.disposal?.trigger;
   if (!trigger) {
     return (
       <div className={styles.actions}>
-        <Pressable kind="object" className={styles.pill} onClick={() => switchModel(error)}>
-          切换模型
+        <Pressable kind="object" className={styles.pill} onClick={() => modelSwitch.start(error)}>
+          <BusyLabel busy={spins} indicator={<KelvoSpinLoader size={16} />}>
+            切换模型
+          </BusyLabel>
         </Pressable>
       </div>
     );

@@ -25,6 +25,7 @@ function surroundings() {
     },
     pickModel: vi.fn(async (): Promise<PickedModel | undefined> => undefined),
     isShown: vi.fn(() => true),
+    isAwaited: vi.fn(() => true),
     leftInset: 0,
   };
 }
@@ -49,6 +50,7 @@ test.each<[string, (around: ReturnType<typeof surroundings>) => unknown, string 
     '模型切换失败',
   ],
   ['is left meanwhile', ({ isShown }) => isShown.mockReturnValue(false), undefined],
+  ['is written to meanwhile', ({ isAwaited }) => isAwaited.mockReturnValue(false), undefined],
 ])('an agent that %s gets no choice of models', async (_, prepare, text) => {
   const around = surroundings();
   prepare(around);

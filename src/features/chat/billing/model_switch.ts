@@ -18,6 +18,8 @@ interface ModelSwitchSetup {
   pickModel: (request: ModelPickerRequest) => Promise<PickedModel | undefined>;
   /** The member may leave the conversation before its agent is known. */
   isShown: () => boolean;
+  /** They may also have gone on to another page, or to write. */
+  isAwaited: () => boolean;
   /** How much of the window lies beside the conversation. */
   leftInset: number;
 }
@@ -35,13 +37,14 @@ export async function switchModel(error: Message, setup: ModelSwitchSetup): Prom
 }
 
 async function choose({ id, senderId: agentId }: Message, setup: ModelSwitchSetup) {
-  const { chat, page, client, candidates, pickModel, isShown, leftInset } = setup;
+  const { chat, page, client, candidates, pickModel, isShown, isAwaited, leftInset } = setup;
   const [current, refs] = await Promise.all([client.getAgent(agentId), candidates.candidateRefs()]);
   if (!isShown()) return;
   if (selfManaged(current)) return page.hint('该 Agent 的模型由宿主自管，无法在此切换');
   if (!hasAlternative(refs, currentRef(current))) {
     return page.hint('暂无其他可用模型：可先在模型管理添加，或加入提供共享模型的企业');
   }
+  if (!isAwaited()) return;
   const picked = await pickModel({
     agentId,
     current,

@@ -23,16 +23,19 @@ const page = { channelId: 'c', hint: vi.fn(), locate: vi.fn(async () => {}) };
 /** The open sheets, and what ends them. */
 let sheets: { request: DecisionSheetRequest; close: (messageId?: string) => void }[];
 let decisions: ChatDecisions;
+let inSight: boolean;
 
 beforeEach(() => {
   vi.clearAllMocks();
   sheets = [];
+  inSight = true;
   decisions = new ChatDecisions({
     page,
     chat: { isDm: false, history },
     store: store as unknown as DecisionStore,
     channels,
     sessions,
+    isInSight: () => inSight,
     loadSheet: async () => (request) =>
       new Promise((close) => {
         sheets.push({ request, close });
@@ -55,6 +58,15 @@ test('a message opens one sheet, at what it asks; the sheet leads back to a mess
   expect(page.locate).toHaveBeenCalledWith('m1');
   void decisions.open();
   await vi.waitFor(() => expect(sheets).toHaveLength(2));
+});
+
+test('a sheet that comes when the member has gone on stays away, until they ask for it again', async () => {
+  inSight = false;
+  await decisions.open();
+  expect([sheets, decisions.sheetOpen.value]).toEqual([[], false]);
+  inSight = true;
+  void decisions.open();
+  await vi.waitFor(() => expect(sheets).toHaveLength(1));
 });
 
 test('the sheet follows the session, and says when another one can not be had', async () => {

@@ -35,6 +35,8 @@ interface ChatDecisionsSetup {
   readonly store: DecisionStore;
   readonly channels: Pick<ChannelRepository, 'openDecisionsOf' | 'rowChanges'>;
   readonly sessions: Pick<ChatSessionStore, 'scopeOf' | 'sessionChanges'>;
+  /** The sheet would open over the conversation, and not over what the member went on to. */
+  isInSight(): boolean;
   /** Its code comes with the first use. */
   loadSheet(): Promise<ShowDecisionSheet>;
 }
@@ -82,8 +84,8 @@ export class ChatDecisions {
     this.sheetOpen.value = true;
     const showSheet = await this.#setup.loadSheet().catch(() => undefined);
     if (this.#disposed) return;
-    if (showSheet) await this.#showSheet(showSheet, messageId);
-    else this.#setup.page.hint(KelvoApiError.noReply().error);
+    if (!showSheet) this.#setup.page.hint(KelvoApiError.noReply().error);
+    else if (this.#setup.isInSight()) await this.#showSheet(showSheet, messageId);
     this.sheetOpen.value = false;
   };
 

@@ -145,6 +145,20 @@ test('what waits in other sessions keeps it open and can be reached', async () =
   expect(sheet.view.value.elsewhere).toMatchObject({ count: 0, next: undefined });
 });
 
+test('a session that comes late does not put another question under what the member writes', async () => {
+  await openSheet([decision('a'), decision('p', { projectKey: 'shop' })]);
+  sheet.write('先别发布，');
+  bucket.value = 'shop';
+  sheet.write('先别发布，等我回来');
+  expect(look()).toMatchObject({ rows: ['a'], expandedId: 'a' });
+  expect(await sheet.send()).toBe(true);
+  expect(store.rowsOf('c', 'shop')).toHaveLength(1);
+  // The conversation shows that session already: there is nothing to wait for.
+  sheet.goElsewhere();
+  expect(look()).toMatchObject({ rows: ['p'], expandedId: 'p' });
+  expect(sheet.text.value).toBe('');
+});
+
 test('a draft about what was closed elsewhere stays until the member goes on', async () => {
   await openSheet([decision('a'), decision('b')]);
   sheet.write('我想想');

@@ -51,11 +51,16 @@ export class DecisionSheetState {
   /** How often rows have left. */
   #rounds = 0;
   #batch = 0;
+  /** The session whose decisions are listed. */
+  #bucket: string | undefined;
+  /** The member answers the unfolded decision. */
+  #answers = false;
   #disposed = false;
 
   constructor(request: DecisionSheetRequest) {
     const { store, channelId, bucket, openCount, focusId } = request;
     this.#request = request;
+    this.#bucket = bucket.value;
     void store.ensureLoaded(channelId);
     this.view = new ValueNotifier(this.#begin(0, focusId));
     this.#loadDraft();
@@ -63,8 +68,8 @@ export class DecisionSheetState {
       store.revisionOf(channelId).listen(() => this.#reconcile()),
       openCount.listen(() => this.#reconcile()),
       bucket.listen(() => {
-        this.view.value = this.#begin(this.view.value.listId + 1);
-        this.#loadDraft();
+        // What they go on to write is not for another question; the row below the list leads to the others.
+        if (!this.#answers) this.#followSession();
       }),
     ];
     this.#tick = setInterval(() => {
@@ -89,6 +94,7 @@ export class DecisionSheetState {
   write(text: string): void {
     const { expandedId } = this.view.value;
     if (!expandedId) return;
+    this.#answers = true;
     this.text.value = text;
     this.#request.store.drafts.setText(expandedId, text);
     this.#countReady();
@@ -98,7 +104,9 @@ export class DecisionSheetState {
   pick(choice: number): void {
     const { store, channelId } = this.#request;
     const { expandedId: decisionId } = this.view.value;
-    if (decisionId) store.drafts.pick({ channelId, decisionId, choice });
+    if (!decisionId) return;
+    this.#answers = true;
+    store.drafts.pick({ channelId, decisionId, choice });
   }
 
   /** Whether the answer went out. */
@@ -110,12 +118,12 @@ export class DecisionSheetState {
   }
 
   async sendAll(): Promise<void> {
-    const { store, channelId, bucket, mentionAsker } = this.#request;
+    const { store, channelId, mentionAsker } = this.#request;
     const { expandedId } = this.view.value;
     if (this.#batch > 0 || isSendingOne(this.view.value)) return;
-    this.#batch = store.readyRowsOf(channelId, bucket.value).length;
+    this.#batch = store.readyRowsOf(channelId, this.#bucket).length;
     if (this.#batch === 0) return;
-    const batch = { channelId, bucket: bucket.value, mentionAsker, focusId: expandedId };
+    const batch = { channelId, bucket: this.#bucket, mentionAsker, focusId: expandedId };
     const { focusId } = await store.answerBatch(batch);
     this.#batch = 0;
     if (this.#disposed) return;
@@ -142,8 +150,12 @@ export class DecisionSheetState {
   }
 
   goElsewhere(): void {
+    const { bucket, chooseBucket } = this.#request;
     const { next } = this.view.value.elsewhere;
-    if (next !== undefined) this.#request.chooseBucket(next);
+    if (next === undefined) return;
+    this.#answers = false;
+    if (next === (bucket.value ?? plainScope)) this.#followSession();
+    else chooseBucket(next);
   }
 
   /** The row has faded out. Those that left with it go too, so that the others close up once. */
@@ -157,6 +169,13 @@ export class DecisionSheetState {
     this.#disposed = true;
     clearInterval(this.#tick);
     for (const end of this.#subscriptions) end();
+  }
+
+  /** Lists what waits in the session that the conversation shows. */
+  #followSession(): void {
+    this.#bucket = this.#request.bucket.value;
+    this.view.value = this.#begin(this.view.value.listId + 1);
+    this.#loadDraft();
   }
 
   /** A list that nobody has seen yet. */
@@ -212,8 +231,8 @@ export class DecisionSheetState {
   }
 
   #rows(): readonly DecisionRowState[] {
-    const { store, channelId, bucket } = this.#request;
-    return store.rowsOf(channelId, bucket.value);
+    const { store, channelId } = this.#request;
+    return store.rowsOf(channelId, this.#bucket);
   }
 
   readonly #itemOf = (row: DecisionRowState): DecisionSheetItem => ({
@@ -223,8 +242,8 @@ export class DecisionSheetState {
   });
 
   #facts(rows: readonly DecisionRowState[]) {
-    const { store, channelId, bucket, openCount } = this.#request;
-    const others = store.otherBucketsOf(channelId, bucket.value);
+    const { store, channelId, openCount } = this.#request;
+    const others = store.otherBucketsOf(channelId, this.#bucket);
     return {
       load: store.loadOf(channelId),
       loadError: store.loadErrorOf(channelId),
@@ -247,14 +266,15 @@ export class DecisionSheetState {
   }
 
   #loadDraft(): void {
+    this.#answers = false;
     this.text.value = this.expanded?.draft.text ?? '';
     this.#countReady();
   }
 
   #countReady(): void {
-    const { store, channelId, bucket } = this.#request;
+    const { store, channelId } = this.#request;
     const { expanded } = this;
-    const ready = store.readyRowsOf(channelId, bucket.value);
+    const ready = store.readyRowsOf(channelId, this.#bucket);
     const isReady = ready.some((row) => idOf(row) === expanded?.row.decision.id);
     this.canSend.value = isReady && this.#batch === 0;
     // The unfolded one alone has a button of its own.

@@ -31,15 +31,17 @@ interface ChatHistorySetup
 export class ChatHistory {
   readonly historyLoading = new ValueNotifier(false);
   readonly historyFailed = new ValueNotifier(false);
-  /** The messages of the session that was on show before still stand in for those of the new one. */
+  /** The messages of the session that was on show before still stand in for those of the one that was chosen. */
   readonly outdated = new ValueNotifier(false);
   /** Nothing is older than what the chat holds. */
   readonly reachedTop = new ValueNotifier(false);
   readonly olderState = new ValueNotifier<ChatOlderState>('idle');
 
   readonly #setup: ChatHistorySetup;
-  readonly #unlisten: Unsubscribe;
+  readonly #subscriptions: readonly Unsubscribe[];
   #disposed = false;
+  /** The list of conversations had not come to this one: it is not known yet whether it has sessions. */
+  #lacksRow = false;
   /** The oldest message when the top was reached. */
   #topId?: string;
   #windowTopReached = false;
@@ -49,12 +51,19 @@ export class ChatHistory {
   #locates = 0;
   /** Resolves when the session that was asked for last is on show, or is not to be. */
   #sessionShown?: Promise<unknown>;
+  /** How many sessions that were asked for are on their way. */
+  #sessionsToCome = 0;
 
   constructor(setup: ChatHistorySetup) {
     this.#setup = setup;
-    this.#unlisten = setup.messages.changes.listen(({ channelId, type }) => {
-      if (channelId === setup.channelId && type === 'reset') this.#onReset();
-    });
+    this.#subscriptions = [
+      setup.messages.changes.listen(({ channelId, type }) => {
+        if (channelId === setup.channelId && type === 'reset') this.#onReset();
+      }),
+      setup.channels.changes.listen(() => {
+        if (this.#lacksRow && setup.channels.channelOf(setup.channelId)) void this.ensureHistory();
+      }),
+    ];
   }
 
   get isWindowMode(): boolean {
@@ -74,8 +83,8 @@ export class ChatHistory {
   /** Loads the newest messages unless they are there; `historyFailed` tells whether that went well. */
   async ensureHistory(): Promise<void> {
     const { sessions, channels, channelWindow } = this.#setup;
-    // The list of conversations may not have come to this one yet.
-    if (!channels.channelOf(this.#channelId)) void channelWindow.ensure([this.#channelId]);
+    this.#lacksRow = !channels.channelOf(this.#channelId);
+    if (this.#lacksRow) void channelWindow.ensure([this.#channelId]);
     await this.#load(() => sessions.activate(this.#channelId));
   }
 
@@ -88,12 +97,16 @@ export class ChatHistory {
 
   async #showSession(scope: string): Promise<boolean> {
     const { sessions } = this.#setup;
-    if (!(await sessions.switchSession(this.#channelId, scope)) || this.#disposed) return true;
+    this.#sessionsToCome++;
     this.outdated.value = true;
-    await this.#load(() => sessions.performSessionSwitch(this.#channelId));
-    if (this.#disposed) return true;
-    this.outdated.value = false;
-    return this.isHistoryLoaded;
+    try {
+      if (!(await sessions.switchSession(this.#channelId, scope)) || this.#disposed) return true;
+      await this.#load(() => sessions.performSessionSwitch(this.#channelId));
+      return this.#disposed || this.isHistoryLoaded;
+    } finally {
+      this.#sessionsToCome--;
+      if (!this.#disposed) this.outdated.value = this.#sessionsToCome > 0;
+    }
   }
 
   /** The page says whether the member reads further up: then what they read stays, whatever was missed since. */
@@ -198,7 +211,7 @@ export class ChatHistory {
 
   dispose(): void {
     this.#disposed = true;
-    this.#unlisten();
+    for (const end of this.#subscriptions) end();
     this.historyLoading.dispose();
     this.historyFailed.dispose();
     this.outdated.dispose();
@@ -220,13 +233,18 @@ export class ChatHistory {
       const loading = load();
       // Once it has failed, the member is told so until it works.
       this.historyLoading.value = !this.historyFailed.value && !this.isHistoryLoaded;
-      await loading;
+      const failure = await loading.then(
+        () => undefined,
+        (error: unknown) => ({ error }),
+      );
       if (this.#disposed || turn !== this.#loads) return;
       this.historyFailed.value = !this.isHistoryLoaded;
       this.historyLoading.value = false;
       if (this.historyFailed.value) throw new Error('the newest messages did not come');
       this.markReadIfNeeded({ force: true });
       this.#inferReachedTop();
+      // The messages are there, but not which session they are of.
+      if (failure) throw failure.error;
     });
   }
 

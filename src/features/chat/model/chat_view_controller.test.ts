@@ -359,6 +359,33 @@ test('who wishes for a message again, while its session is on the way, gets ther
   expect([await first, await second]).toEqual(['superseded', 'located']);
 });
 
+test('a chat that is open before the list has come to it shows its session once it has', async () => {
+  world.channels.setChannels([], new Set());
+  world.selection = DmProjectSelection.of({ hasOptions: true, effectiveProjectId: 'p1' });
+  const chat = await world.openWith(messages(1, 3));
+  world.setRow({ channelType: 'dm', peerId: 'agent_1' });
+  await settled();
+  await world.server.next().answer(messages(5, 6, { projectKey: 'p1' }));
+  expect([world.sessions.scopeOf('c'), chat.keys.value.at(-1)]).toEqual(['p1', 'msg-m6']);
+  world.setRow({ name: '阿启' });
+  await settled();
+  expect(world.server.asked).toEqual([]);
+});
+
+test('a chat whose session could not be had shows its messages, and asks for it again', async () => {
+  world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
+  world.selection = DmProjectSelection.of({ hasOptions: true, effectiveProjectId: 'p1' });
+  world.selectionFails = true;
+  const chat = await world.openWith(messages(1, 3));
+  await settled();
+  expect([chat.keys.value.at(-1), chat.history.historyFailed.value]).toEqual(['msg-m3', false]);
+  world.selectionFails = false;
+  await vi.advanceTimersByTimeAsync(1000);
+  await settled();
+  await world.server.next().answer(messages(5, 6, { projectKey: 'p1' }));
+  expect([world.sessions.scopeOf('c'), chat.keys.value.at(-1)]).toEqual(['p1', 'msg-m6']);
+});
+
 test('a session that does not load says so, and is tried again', async () => {
   world = new TestChat({ channelType: 'dm', peerId: 'agent_1' });
   world.selection = DmProjectSelection.of({ hasOptions: true });

@@ -7,6 +7,7 @@ import * as DataProviders from '../../../data/data_providers';
 import { plainScope } from '../../../data/messages/timeline';
 import type { DmProjectOptionSearch } from '../../../data/projects/dm_project_option_search';
 import { ArriveFade } from '../../../motion/arrive_fade';
+import { useBusyGrace } from '../../../motion/busy_grace';
 import { Pressable } from '../../../motion/pressable';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { type OverlayFrame, useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
@@ -22,6 +23,8 @@ import styles from './switch_sheet.module.css';
 
 /** With the space below it. */
 const searchHeight = 44;
+/** Some rows, and half of the next one. */
+const steadyHeight = 368;
 
 /** The sessions of a direct chat with an agent: the everyday one, and one for each project. */
 export function ChatProjectSheetBody({
@@ -41,6 +44,8 @@ export function ChatProjectSheetBody({
   const options = useRead(search, (search) => search.items);
   const searchable = useRead(search, (search) => search.searchable);
   const [query, setQuery] = useState('');
+  // It stands on its lower edge: as it grows, other rows come under the finger.
+  const isSteady = useCameLate(search) && !popover;
   const today = useToday();
   const frame = useOverlayFrame();
   useEffect(() => {
@@ -51,6 +56,7 @@ export function ChatProjectSheetBody({
   const searching = query.trim() !== '';
   const rows = sessionRows(session, options, { searching, now: new Date(today) });
   const room = roomFor(frame, popover, searchable ? searchHeight : 0);
+  const height = isSteady ? Math.min(room, steadyHeight) : room;
   return (
     <div className={styles.sheet} data-popover={popover || undefined}>
       {!frame.tight && <ChatSwitchHead title={`${peerName}的会话`} popover={popover} />}
@@ -75,7 +81,7 @@ export function ChatProjectSheetBody({
       <div
         className={styles.scroll}
         // However few a search finds, its field stays where the member writes.
-        style={searchable ? { height: room } : { maxHeight: room }}
+        style={searchable || isSteady ? { height } : { maxHeight: height }}
       >
         {rows.length > 0 && (
           <ChatSwitchGroup popover={popover}>
@@ -102,6 +108,18 @@ export function ChatProjectSheetBody({
       </div>
     </div>
   );
+}
+
+/** Whether the member sees the sheet without projects, or did before they came. */
+function useCameLate(search: DmProjectOptionSearch): boolean {
+  const isWaiting = useRead(
+    search,
+    ({ settled, searchable, items }) => !settled && !searchable && items.length === 0,
+  );
+  const hasWaited = useBusyGrace(isWaiting);
+  const [cameLate, setCameLate] = useState(false);
+  if (hasWaited && !cameLate) setCameLate(true);
+  return isWaiting || cameLate;
 }
 
 /** What there is to say about the rest of the projects. */

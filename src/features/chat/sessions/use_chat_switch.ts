@@ -4,6 +4,7 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { usePage, usePageStack } from '../../../motion/pages/page_context';
+import { useIsInSight } from '../../../motion/use_is_in_sight';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../../widgets/overlays/overlay_frame';
@@ -26,11 +27,12 @@ export function useChatSwitch(
   const myAgents = useProvider(DataProviders.myAgents);
   const openOther = useOtherChat();
   const isShown = useIsShown();
+  const isInSight = useIsInSight();
   const asking = useRef(false);
 
   const ask = async (anchor: DOMRect) => {
     const { askSwitch } = await import('./ask_switch');
-    if (!isShown()) return;
+    if (!isInSight()) return;
     const sheet = { anchor, preferPopover: overlayFrameOf(metrics.value).pad };
     const choice = await askSwitch({ chat, overlays, menu, sheet, isShown });
     if (!choice || !isShown()) return;

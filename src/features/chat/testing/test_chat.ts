@@ -37,6 +37,7 @@ export class TestChat {
   agentReloads = 0;
   /** What the server says about the sessions of the chat. */
   selection = DmProjectSelection.of({});
+  selectionFails = false;
   groupMembers: readonly ChannelMemberLite[] = [];
 
   readonly channels = new ChannelRepository(() => 'me');
@@ -66,7 +67,10 @@ export class TestChat {
   readonly sessions = new ChatSessionStore({
     memberId: () => 'me',
     calls: {
-      getChannelProjectSelection: async () => this.selection,
+      getChannelProjectSelection: async () => {
+        if (this.selectionFails) throw new Error('no network');
+        return this.selection;
+      },
       putChannelProjectSelection: async (_, projectId) =>
         DmProjectSelection.of({ hasOptions: true, effectiveProjectId: projectId }),
       fetchChannelProjectSummary: async () => [],
@@ -117,6 +121,7 @@ export class TestChat {
         memberId: () => 'me',
         memberName: () => '我',
         messages,
+        chosenSession: (channelId) => sessions.chosenSession(channelId),
         sendFrame: (frame) => this.frames.push(frame as SentFrame) > 0,
         suspectHalfOpen: () => {},
         upload: () => new Promise(() => {}),
