@@ -118,3 +118,18 @@ test('on a tablet the drawer shows what others change, and goes with its group',
   await page.getByText('选择一个会话').waitFor();
   await drawer.waitFor({ state: 'detached' });
 });
+
+test('the rows of an agent stay where they are when its model comes', async () => {
+  const { faults } = app.server;
+  const letGo = [faults.hold('GET /api/agents/:agentId'), faults.hold('GET /api/users/:userId')];
+  const page = await app.open();
+  await page.locator('[data-row="ch_usr_demo_agent_aqi"]').tap();
+  await page.getByRole('button', { name: '聊天信息' }).tap();
+  const mute = page.getByRole('switch', { name: '消息免打扰' });
+  // It stands still by then.
+  await mute.tap({ trial: true });
+  const before = await mute.boundingBox();
+  for (const go of letGo) go();
+  await page.getByRole('button', { name: /^模型./ }).waitFor();
+  expect(await mute.boundingBox()).toEqual(before);
+});

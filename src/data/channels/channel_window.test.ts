@@ -75,6 +75,7 @@ let server: ListServer;
 let repository: ChannelRepository;
 let myAgents: MyAgents;
 let list: ChannelWindow;
+let reads: SteadyReads;
 let memberId: string | undefined;
 
 const ids = () => sortedForList(repository.channels).map((row) => row.id);
@@ -86,7 +87,7 @@ beforeEach(() => {
   memberId = 'me';
   server = new ListServer();
   repository = new ChannelRepository(() => memberId);
-  const reads = new SteadyReads();
+  reads = new SteadyReads();
   myAgents = new MyAgents();
   const currentMemberId = () => memberId;
   list = new ChannelWindow({ client: server, reads, repository, myAgents, currentMemberId });
@@ -343,6 +344,24 @@ describe('single rows', () => {
     await expect(ensured).resolves.toBeUndefined();
     server.fail = undefined;
     await pass(1000);
+    expect(repository.channelOf('far')).toBeDefined();
+  });
+
+  test.each([
+    ['is on its way', undefined],
+    ['fails for lack of a link', KelvoApiError.noReply()],
+  ])('the open chat is listed, though the list is read anew while its row %s', async (_, fail) => {
+    list.keepIds = () => new Set(['far']);
+    server.hold();
+    server.fail = fail;
+    void list.ensure(['far']);
+    await pass(50);
+    server.fail = undefined;
+    const reading = list.loadFirst();
+    reads.handleConnectionState('disconnected');
+    await server.release();
+    await reading;
+    await pass(50);
     expect(repository.channelOf('far')).toBeDefined();
   });
 

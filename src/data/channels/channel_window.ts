@@ -191,12 +191,13 @@ export class ChannelWindow {
     return this.#batches.ensure(channelIds);
   }
 
-  /** Has the chats of the guide agents listed, though never alone: the first page asks for them again. */
+  /**
+   * Has the chats of the guide agents listed, though never alone: the first page asks for them again. So it does for
+   * the open chat, whose row may have been on its way.
+   */
   ensureGuides(): void {
     if (!this.#repository.syncSettled) return;
-    const missing = [...this.#myAgents.guideChannelIds].filter(
-      (id) => !this.#repository.channelOf(id),
-    );
+    const missing = [...this.#keptIds()].filter((id) => !this.#repository.channelOf(id));
     void this.ensure(missing);
   }
 

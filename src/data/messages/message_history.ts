@@ -142,6 +142,7 @@ export class MessageHistory {
     if (keepsPlace && past.length > 1) channel.window ??= new Timeline(past);
     channel.refreshWindow();
     since.replayChanges();
+    this.#held.settleArrived(channelId);
     this.#held.cache.trim(channelId);
     this.#held.changes.emit({ channelId, type: 'reset' });
   }

@@ -35,15 +35,22 @@ export class OwnMessages {
     sending: Pick<UnsentMessage, 'clientMsgId' | 'replyToId' | 'staged' | 'session'>,
   ): void {
     const { channelId } = echo;
-    const scope = sending.session ? undefined : this.#held.scopeOf(channelId);
-    const message: UnsentMessage = { ...sending, echo, scope, state: 'sending', followers: [] };
+    const { main } = this.#held.cache.touch(channelId);
+    const message: UnsentMessage = {
+      ...sending,
+      echo,
+      scope: sending.session ? undefined : this.#held.scopeOf(channelId),
+      after: this.#held.confirmedOf(main).at(-1),
+      state: 'sending',
+      followers: [],
+    };
     this.#held.unsent.add(message);
     void sending.session?.then((isShown) => {
       message.session = undefined;
       // The member sees where it stands, and may send it there.
       if (!isShown) this.markSendFailed(echo.id);
     });
-    this.#held.cache.touch(channelId).main.put(echo);
+    main.put(echo);
     this.#held.cache.trim(channelId);
     this.#previews.touchLastMessage(channelId, echo);
     this.#held.changes.emit({ channelId, type: 'append', messageId: echo.id });
@@ -56,6 +63,12 @@ export class OwnMessages {
     this.#emitPatch(message.echo);
   }
 
+  /** The link took its frame. */
+  noteWentOut(localId: string): void {
+    const message = this.#held.unsent.get(localId);
+    if (message) message.wentOut = true;
+  }
+
   markSendFailed(localId: string): void {
     const message = this.#held.unsent.get(localId);
     if (!message) return;
@@ -63,8 +76,10 @@ export class OwnMessages {
     message.state = 'failed';
     message.followers = [];
     message.onSettle = undefined;
-    this.#emitPatch(message.echo);
-    onSettle?.({});
+    // A page may have brought its copy meanwhile.
+    const serverId = this.#held.settleArrived(message.echo.channelId).get(localId);
+    if (serverId === undefined) this.#emitPatch(message.echo);
+    onSettle?.({ serverId });
   }
 
   /** The file is uploaded: from now on the message shows the server's copy. */
@@ -113,6 +128,7 @@ export class OwnMessages {
   /** Its copy takes the place of the echo. Call `settle` once it shows. */
   confirm(clientMsgId: string | undefined, { channelId, id, ts }: Message): ConfirmedEcho {
     const own = clientMsgId ? this.#held.unsent.take(localIdOf(clientMsgId)) : undefined;
+    if (clientMsgId) this.#held.unsent.noteConfirmed(id);
     const wasShown = own !== undefined && this.#held.cache.get(channelId)?.main.remove(own.echo.id);
     if (own && wasShown) this.#pushFollowers(own.followers, ts);
     const settle = () => {

@@ -14,7 +14,8 @@ beforeEach(() => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date
 afterEach(() => vi.useRealTimers());
 
 function setUp() {
-  const messages = new MessageRepository(new StandInPreviews(), new StandInCalls().calls);
+  const server = new StandInCalls();
+  const messages = new MessageRepository(new StandInPreviews(), server.calls);
   const link = {
     memberId: 'me' as string | undefined,
     online: true,
@@ -63,7 +64,16 @@ function setUp() {
       }),
     );
   const stateOf = (id: string | undefined) => messages.sendStateOf(id ?? '');
-  return { messages, queue, link, frames, warmed, uploads, confirm, stateOf };
+  /** Reads the chat's newest page: the member's own messages of these ids, with what they say. */
+  const load = async (page: Record<string, string>) => {
+    const loading = messages.history.refetchHistory('c');
+    const copies = Object.entries(page).map(([id, text], index) =>
+      message(id, Date.now() + index, { senderId: 'me', msgType: 'text', text }),
+    );
+    await server.next().answer(copies);
+    await loading;
+  };
+  return { messages, queue, link, frames, warmed, uploads, confirm, stateOf, load };
 }
 
 const picture = (size = 3) => ({
@@ -157,6 +167,36 @@ test('a message without an answer fails after 10 s, and a late one still takes i
   expect([stateOf(id), link.suspected]).toEqual(['failed', 1]);
   confirm(frames[0], 'm1');
   expect(messages.messagesOf('c').map((one) => one.id)).toEqual(['m1', 'm2']);
+});
+
+test('a failed message that history has goes, and only that one', async () => {
+  const { messages, queue, link, frames, confirm, stateOf, load } = setUp();
+  const send = (text: string) => queue.send({ channelId: 'c', text });
+  const shown = () => messages.messagesOf('c').map(({ id }) => id);
+  link.online = false;
+  const neverLeft = send('在吗');
+  link.online = true;
+  const lost = send('好');
+  const arrived = send('走得很慢');
+  vi.advanceTimersByTime(10_000);
+  // Written once more, and confirmed: history has this one, and not the one before.
+  send('好');
+  confirm(frames.at(-1), 'm2');
+  const replaced: unknown[] = [];
+  messages.changes.listen(({ echoId, messageId }) => echoId && replaced.push([echoId, messageId]));
+  await load({ m1: '走得很慢', m2: '好', m3: '在吗' });
+  expect([neverLeft, lost, arrived].map(stateOf)).toEqual(['failed', 'failed', undefined]);
+  expect(shown().toSorted()).toEqual([neverLeft, lost, 'm1', 'm2', 'm3'].toSorted());
+  expect(replaced).toEqual([[arrived, 'm1']]);
+});
+
+test('a message that history had before its time ran out does not fail', async () => {
+  const { messages, queue, stateOf, load } = setUp();
+  const id = queue.send({ channelId: 'c', text: '好' });
+  await load({ m1: '好' });
+  expect(stateOf(id)).toBe('sending');
+  vi.advanceTimersByTime(10_000);
+  expect(messages.messagesOf('c').map(({ id }) => id)).toEqual(['m1']);
 });
 
 test('what found no link is sent again as it was, a quote that is not held included', () => {

@@ -266,6 +266,7 @@ export class SendQueue {
   }
 
   #awaitAnswer(localId: string): void {
+    this.#messages.own.noteWentOut(localId);
     clearTimeout(this.#timeouts.get(localId));
     const timeout = setTimeout(() => {
       this.#timeouts.delete(localId);

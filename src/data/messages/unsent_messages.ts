@@ -1,4 +1,8 @@
 import type { Message } from '../../protocol/message';
+import { compareMessages } from './timeline';
+
+/** How far the clock here may be ahead of the server's. */
+const clockSlack = 10_000;
 
 export type SendState = 'sending' | 'failed';
 
@@ -25,6 +29,10 @@ export interface UnsentMessage {
   /** Until it is uploaded. */
   staged?: StagedFile;
   state: SendState;
+  /** A frame left at some time: the server may have it, whatever followed. */
+  wentOut?: boolean;
+  /** The newest message of the server that the chat held when this one was written. */
+  readonly after?: Message;
   /** The session that it was written in; none while the chat's session is not known. */
   scope?: string;
   /** While the session that it was written for is on its way: whether the chat shows that one in the end. */
@@ -45,6 +53,8 @@ export function localIdOf(clientMsgId: string): string {
  */
 export class UnsentMessages {
   readonly #byLocalId = new Map<string, UnsentMessage>();
+  /** The server's ids of messages whose client message id is known: they are copies of nothing else. */
+  readonly #confirmed = new Set<string>();
 
   get(localId: string): UnsentMessage | undefined {
     return this.#byLocalId.get(localId);
@@ -79,10 +89,53 @@ export class UnsentMessages {
     return shown;
   }
 
+  noteConfirmed(serverId: string): void {
+    this.#confirmed.add(serverId);
+  }
+
+  /**
+   * Removes the failed ones that arrived after all, and gives their ids at the server by their local ids. History does
+   * not tell client message ids, so that a copy is known by what it says; one still being sent has the first claim to it.
+   */
+  takeArrived(
+    channelId: string,
+    scope: string | undefined,
+    messages: readonly Message[],
+  ): ReadonlyMap<string, string> {
+    const arrived = new Map<string, string>();
+    const unsent = this.inScope(channelId, scope).filter(({ wentOut }) => wentOut);
+    if (!unsent.some(({ state }) => state === 'failed')) return arrived;
+    const copies = new Set(messages.filter(({ id }) => !this.#confirmed.has(id) && !this.has(id)));
+    const isFailed = ({ state }: UnsentMessage) => Number(state === 'failed');
+    for (const message of unsent.toSorted((a, b) => isFailed(a) - isFailed(b))) {
+      const copy = [...copies].find((copy) => isCopyOf(message, copy));
+      if (!copy) continue;
+      copies.delete(copy);
+      if (message.state !== 'failed') continue;
+      this.noteConfirmed(copy.id);
+      this.#byLocalId.delete(message.echo.id);
+      arrived.set(message.echo.id, copy.id);
+    }
+    return arrived;
+  }
+
   /** Empties it and gives back what was there. */
   takeAll(): readonly UnsentMessage[] {
     const all = [...this.#byLocalId.values()];
+    this.#confirmed.clear();
     this.#byLocalId.clear();
     return all;
   }
+}
+
+function isCopyOf({ echo, replyToId, after }: UnsentMessage, copy: Message): boolean {
+  return (
+    copy.senderId === echo.senderId &&
+    copy.msgType === echo.msgType &&
+    copy.text === echo.text &&
+    copy.media?.url === echo.media?.url &&
+    copy.replyTo?.id === replyToId &&
+    copy.ts >= echo.ts - clockSlack &&
+    (!after || compareMessages(copy, after) > 0)
+  );
 }

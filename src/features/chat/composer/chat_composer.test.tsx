@@ -12,6 +12,7 @@ import type { ChannelSummary } from '../../../protocol/channel';
 import { ChannelMemberLite } from '../../../protocol/channel_member';
 import { Message } from '../../../protocol/message';
 import {
+  ClientMsgRecalledEnvelope,
   ClientMsgRejectedEnvelope,
   ClientSessionResultEnvelope,
 } from '../../../protocol/server_envelopes';
@@ -239,6 +240,16 @@ test('the quote goes with the next message only, or is dropped', async () => {
   expect(chat.frames).toMatchObject([{ text: '能', replyToId: 'q' }, { text: '好' }]);
   expect(chat.frames[1]).not.toHaveProperty('replyToId');
   expect(page.sendToBottom).toHaveBeenCalledTimes(2);
+});
+
+test('a quoted message that is recalled before the answer is sent is quoted no more', async () => {
+  const { field, words, page, chat } = await showComposer();
+  chat.messages.history.prependHistory('c', [{ ...quoted, channelId: 'c' }]);
+  await field.fill('能');
+  page.setReplyTarget(quoted);
+  chat.messages.applyRecall(ClientMsgRecalledEnvelope.of({ channelId: 'c', messageId: 'q' }));
+  await expect.poll(() => page.replyTarget.value).toBeUndefined();
+  expect(words()).toBe('能');
 });
 
 test('too long a text stays, and the member is told', async () => {

@@ -12,6 +12,7 @@ import { MentionRegistry } from '../../../data/messages/mention_rule';
 import type { MessageRejection } from '../../../data/messages/message_repository';
 import type { Message } from '../../../protocol/message';
 import type { ChatPageSeam } from '../chat_page_seam';
+import { messageKeyOf } from '../model/chat_row_list';
 import type { ChatViewController } from '../model/chat_view_controller';
 import type { KeptDrafts, OpenComposer, PickedMention } from './kept_drafts';
 import { MentionChoice } from './mention_choice';
@@ -104,6 +105,7 @@ export class ComposerState {
     const stops = [
       chat.rejections.listen((rejection) => this.#takeBack(rejection)),
       drafts.noteComposer(this.#noted),
+      this.#followQuoted(),
     ];
     return () => {
       this.#live = false;
@@ -232,6 +234,27 @@ export class ComposerState {
 
   #stage(image: PickedMediaFile): void {
     this.staged.value = [...this.staged.value, { id: ++this.#images, image }];
+  }
+
+  /** Once the quoted message is recalled, nothing is left to quote. */
+  #followQuoted(): Unsubscribe {
+    const { chat, page } = this.#setup;
+    let endOfRow: Unsubscribe | undefined;
+    const follow = () => {
+      endOfRow?.();
+      const { id = '', status } = page.replyTarget.value ?? {};
+      // One that was recalled before can be quoted all the same.
+      const row = status === 'recalled' ? undefined : chat.messageRows.get(messageKeyOf(id));
+      endOfRow = row?.listen(() => {
+        if (row.value.recallText) page.setReplyTarget(undefined);
+      });
+    };
+    const end = page.replyTarget.listen(follow);
+    follow();
+    return () => {
+      end();
+      endOfRow?.();
+    };
   }
 
   /** Whom the member mentioned when they sent the text. */

@@ -5,6 +5,7 @@ import { settled } from '../../../data/testing/message_stand_ins';
 import type { ChannelSummary } from '../../../protocol/channel';
 import { ChannelMemberLite } from '../../../protocol/channel_member';
 import { AgentModelView } from '../../../protocol/model';
+import { UserCard } from '../../../protocol/user_card';
 import { UserDetailResult } from '../../../protocol/user_detail';
 import { TestChat } from '../../chat/testing/test_chat';
 import { ChatDetailController } from './chat_detail_controller';
@@ -18,12 +19,21 @@ afterEach(() => {
 
 const member = (id: string, more = {}) => ChannelMemberLite.of({ id, name: id, ...more });
 
+const agentFacts = { account: 'aqi', memberType: 'agent', title: '助理' };
+const modelFacts = { modelName: 'Pro', modelState: 'ok', owner: { id: 'me' } };
+
 /** The server's first page has `listed`; it gives `others` only when asked for them. */
 async function open(
   row: Partial<ChannelSummary>,
-  { listed = [member('me'), member('u_lin')], others = [] as ChannelMemberLite[] } = {},
+  {
+    listed = [member('me'), member('u_lin')],
+    others = [] as ChannelMemberLite[],
+    cards = [] as UserCard[],
+    answers = Promise.resolve(),
+  } = {},
 ) {
   const world = new TestChat(row);
+  world.learn(cards);
   const fetchMembers = vi.fn(async (_: string, { ids }: { ids?: readonly string[] }) => ({
     items: ids ? others.filter(({ id }) => ids.includes(id)) : listed,
     nextCursor: undefined,
@@ -36,12 +46,14 @@ async function open(
     currentMemberId: () => 'me',
   });
   const client = {
-    fetchUserDetail: vi.fn(async (id: string) =>
-      UserDetailResult.fromJson({ id, account: 'aqi', memberType: 'agent', title: '助理' }),
-    ),
-    getAgent: vi.fn(async (id: string) =>
-      AgentModelView.fromJson({ id, modelName: 'Pro', modelState: 'ok', owner: { id: 'me' } }),
-    ),
+    fetchUserDetail: vi.fn(async (id: string) => {
+      await answers;
+      return UserDetailResult.fromJson({ ...agentFacts, id });
+    }),
+    getAgent: vi.fn(async (id: string) => {
+      await answers;
+      return AgentModelView.fromJson({ ...modelFacts, id });
+    }),
     renameGroup: vi.fn(async ({ name }: { name: string }) => ({
       name: `${name}！`,
       announcement: undefined,
@@ -151,6 +163,20 @@ test('an agent is shown with its work and its model, which is read once', async 
   const { model } = detail.modelVm.value ?? {};
   if (model) detail.applyModelUpdate({ ...model, hostDeviceOnline: true });
   expect(told).not.toHaveBeenCalled();
+});
+
+test('an agent that is known shows whole at once, with room for its model until that cannot be read', async () => {
+  let refuse = () => {};
+  const answers = new Promise<void>((_, reject) => {
+    refuse = () => reject(KelvoApiError.noReply());
+  });
+  const cards = [UserCard.of({ ...agentFacts, id: 'agent_a' })];
+  const { detail } = await open(agentChat, { cards, answers });
+  expect(detail.dmHead.value).toMatchObject({ handle: '@aqi', bio: '助理' });
+  expect(detail.modelVm.value).toEqual({ isOwner: false });
+  refuse();
+  await settled();
+  expect(detail.modelVm.value).toBeUndefined();
 });
 
 test('answers that come after the page has closed change nothing', async () => {

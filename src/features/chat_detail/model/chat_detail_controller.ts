@@ -4,6 +4,7 @@ import { sameValue } from '../../../core/same_value';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import type { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import type { ChannelRepository } from '../../../data/channels/channel_repository';
+import type { UserCardCache } from '../../../data/channels/user_card_cache';
 import type { PresenceRepository } from '../../../data/people/presence_repository';
 import type { ProjectPagedList } from '../../../data/project_paged_list';
 import type { ChannelSummary } from '../../../protocol/channel';
@@ -39,7 +40,10 @@ interface ChatDetailSetup {
   readonly channels: ChannelRepository;
   readonly members: ChannelMemberDirectory;
   readonly presence: PresenceRepository;
-  readonly contacts: { readonly changes: Listenable };
+  readonly contacts: {
+    readonly changes: Listenable;
+    readonly cards: Pick<UserCardCache, 'peek'>;
+  };
   readonly client: Pick<
     KelvoRestClient,
     'fetchUserDetail' | 'getAgent' | 'renameGroup' | 'setAnnouncement'
@@ -209,11 +213,12 @@ export class ChatDetailController {
   }
 
   #dmHeadOf(row: ChannelSummary, notice: ChatDetailRules.ChatLimit): ChatDmHeadVm | undefined {
-    const { chat } = this.#setup;
+    const { chat, contacts } = this.#setup;
     const { peerId, peerIsAgent: isAgent } = chat;
     if (!peerId) return undefined;
     const name = row.remark || row.name;
-    const { account, title } = this.#peer?.user ?? {};
+    // What is known already need not come later and move the rows below.
+    const { account, title } = this.#peer?.user ?? contacts.cards.peek(peerId) ?? {};
     return {
       peerId,
       name,
@@ -286,9 +291,12 @@ export class ChatDetailController {
   #loadModel(agentId: string): void {
     if (this.#modelRequested) return;
     this.#modelRequested = true;
+    this.modelVm.value = { isOwner: false };
     this.#setup.client.getAgent(agentId).then(
       (model) => this.applyModelUpdate(model),
-      () => {},
+      () => {
+        if (!this.#disposed && !this.modelVm.value?.model) this.modelVm.value = undefined;
+      },
     );
   }
 
@@ -318,5 +326,7 @@ function glyphOf(name: string): string {
 /** What else the agent's record says, such as of its computer, does not show. */
 function sameModel(a: ChatDetailModelVm | undefined, b: ChatDetailModelVm | undefined): boolean {
   if (!a || !b) return a === b;
-  return a.isOwner === b.isOwner && modelFacts.every((fact) => a.model[fact] === b.model[fact]);
+  if (!a.model || !b.model) return a.model === b.model;
+  const [old, now] = [a.model, b.model];
+  return a.isOwner === b.isOwner && modelFacts.every((fact) => old[fact] === now[fact]);
 }

@@ -51,7 +51,8 @@ export interface ChatDetailMemberCellVm {
 
 /** The model of the agent that the chat is with. */
 export interface ChatDetailModelVm {
-  readonly model: AgentModelView;
+  /** None while it is on its way. */
+  readonly model?: AgentModelView;
   /** The agent is the member's own. */
   readonly isOwner: boolean;
 }

@@ -41,7 +41,7 @@ export function DirectChatDetail({ chat, controller, vm, onSearch, onReset }: De
           }
         />
       )}
-      <KelvoGroupSection footer={model && modelFootOf(model.model, model.isOwner)}>
+      <KelvoGroupSection footer={model?.model && modelFootOf(model.model, model.isOwner)}>
         {agentId && (
           <KelvoGroupRow
             title="Agent 档案"
@@ -77,6 +77,7 @@ function ModelRow({
   const reports = useReports();
   const { pad } = useOverlayFrame();
   const choose = async () => {
+    if (!model) return;
     const anchor = pad ? row.current?.getBoundingClientRect() : undefined;
     const picked = await pickModel({ agentId, current: model, anchor });
     if (!picked) return;
@@ -90,7 +91,11 @@ function ModelRow({
   };
   const content = (
     <div ref={row}>
-      <ChatDetailModelRow model={model} onClick={isOwner ? onClick : undefined} />
+      {model ? (
+        <ChatDetailModelRow model={model} onClick={isOwner ? onClick : undefined} />
+      ) : (
+        <KelvoGroupRow title="模型" />
+      )}
     </div>
   );
   return divided ? <KelvoGroupDivided>{content}</KelvoGroupDivided> : content;

@@ -87,3 +87,20 @@ test('a change that the live link told of stays when only its answer is lost', a
   expect(await pinning).toBe(false);
   expect(row()?.pinned).toBe(true);
 });
+
+test.each([
+  ['mute', () => actions.toggleMute('c0')],
+  ['pin', () => actions.togglePin('c0')],
+])('of two quick taps on %s the server hears the last one last', async (_, toggle) => {
+  const before = row();
+  void toggle();
+  const [first] = world.requests;
+  void toggle();
+  // Whatever was asked after the first call overtakes it.
+  for (const request of world.requests.slice(1)) world.serve(request);
+  if (first) world.serve(first);
+  await settle();
+  await settle();
+  expect(row()).toMatchObject({ muted: before?.muted, pinned: before?.pinned });
+  expect(world.rows.find(({ id }) => id === 'c0')).toMatchObject({ muted: false, pinned: false });
+});

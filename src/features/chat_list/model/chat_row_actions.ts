@@ -16,7 +16,7 @@ interface ChatRowActionsSetup {
 }
 
 interface Saving {
-  saving: Promise<void>;
+  save: () => Promise<void>;
   /** For answers that are on their way. */
   change: RowChange<ListedChannel>;
   takeBack: () => void;
@@ -25,6 +25,8 @@ interface Saving {
 /** What the member does to a conversation in the list. Each answers whether the server agreed. */
 export class ChatRowActions {
   readonly #setup: ChatRowActionsSetup;
+  /** By channel, the end of its last call: the next one waits for it, that the server hears the last wish last. */
+  readonly #saved = new Map<string, Promise<boolean>>();
 
   constructor(setup: ChatRowActionsSetup) {
     this.#setup = setup;
@@ -49,7 +51,7 @@ export class ChatRowActions {
     const muted = !row.muted;
     channels.setMutedLocal(channelId, muted);
     return this.#save(channelId, {
-      saving: client.muteChannel(channelId, muted),
+      save: () => client.muteChannel(channelId, muted),
       change: (late) => late && { ...late, muted },
       takeBack: () => channels.setMutedLocal(channelId, row.muted),
     });
@@ -64,7 +66,7 @@ export class ChatRowActions {
     channels.setPinnedLocal(channelId, pinned);
     const { pinnedAt } = channels.channelOf(channelId) ?? row;
     return this.#save(channelId, {
-      saving: client.pinChannel({ channelId, userId: me, pinned }),
+      save: () => client.pinChannel({ channelId, userId: me, pinned }),
       change: (late) => late && withPin(late, pinned, pinnedAt),
       // With its old time, so that the row returns to its place among the pinned ones.
       takeBack: () => channels.setPinnedLocal(channelId, row.pinned, row.pinnedAt),
@@ -72,12 +74,13 @@ export class ChatRowActions {
   }
 
   /** What shows already is taken back when the server refuses. */
-  async #save(channelId: string, { saving, change, takeBack }: Saving): Promise<boolean> {
+  async #save(channelId: string, { save, change, takeBack }: Saving): Promise<boolean> {
     const { channels, myId } = this.#setup;
     const me = myId();
-    const { answer: done, since } = await channels.late.ask(
-      succeeds(channels.late.noteWhile(saving, channelId, change)),
-    );
+    const saving = this.#saved.get(channelId)?.then(() => (myId() === me ? save() : undefined));
+    const saved = succeeds(channels.late.noteWhile(saving ?? save(), channelId, change));
+    this.#saved.set(channelId, saved);
+    const { answer: done, since } = await channels.late.ask(saved);
     if (myId() !== me) return done;
     // What the live link told meanwhile holds.
     if (!done && !since.has(channelId)) takeBack();
