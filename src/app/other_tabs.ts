@@ -11,9 +11,12 @@ export function followOtherTabs(container: ProviderContainer): void {
   const auth = container.get(StartProviders.authStore);
   const storage = container.get(PlatformProviders.storage);
   const tabs = new BroadcastChannel('kelvo.sign-in');
-  tabs.onmessage = async () => {
+  const follow = async () => {
     if (!(await isStored(storage, auth.value.token))) location.reload();
   };
+  tabs.onmessage = follow;
+  // Another tab may have signed in since this one has read the storage.
+  if (!auth.value.loggedIn) void follow();
   container.onDispose(() => tabs.close());
   container.onDispose(
     auth.listen((now, before) => {
