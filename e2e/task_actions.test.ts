@@ -93,9 +93,13 @@ test('a task is cancelled together with those that wait for it', async () => {
   expect(waiting.length).toBeGreaterThan(0);
   const page = await app.open();
   await openTask(page, task);
-  // By the time that the question comes, a sign of waiting has taken the button's place.
-  app.server.faults.delay('/api/tasks/:taskId/downstream', 500);
+  // By the time that the question comes, a sign of waiting has taken the button's place, and the limit changes.
+  const letGo = app.server.faults.stall('/api/tasks/:taskId/downstream');
   await page.getByTestId('task-cancel').tap();
+  await page.getByTestId('task-limit-value').tap();
+  await page.getByTestId('task-limit-15').tap();
+  await page.getByTestId('task-limit-15').waitFor({ state: 'detached' });
+  letGo();
   await page.getByTestId(`task-cancel-down-${waiting[0]?.taskId}`).waitFor();
   await page.getByTestId('task-cancel-all').tap();
   await page.getByText(`已取消 ${waiting.length + 1} 张`).waitFor();

@@ -39,3 +39,14 @@ test('what somebody else saved is written over at the second try; a task that ha
   expect(edit.canSave).toBe(false);
   expect(edit.dirty.value).toBe(true);
 });
+
+test('what is written during a save is left to be saved, upon the new text', () => {
+  const edit = new ProjectContentEdit({ title: '标题', content: '内容', contentRev: 1 });
+  edit.enterBody('内容一');
+  const patch = edit.checked();
+  edit.enterBody('内容一二');
+  const saved = { title: '标题', content: patch?.content ?? '', contentRev: 2 };
+  expect([edit.saved(saved), edit.canSave]).toEqual([false, true]);
+  expect(edit.checked()).toEqual({ title: '标题', content: '内容一二', contentRev: 2 });
+  expect(edit.saved({ ...saved, content: '内容一二', contentRev: 3 })).toBe(true);
+});

@@ -19,7 +19,7 @@ export class ProjectContentEdit {
   readonly titleField: RefObject<HTMLInputElement | null> = { current: null };
   /** The row with the buttons: once it has scrolled away, the page pins another one. */
   readonly head: RefObject<HTMLDivElement | null> = { current: null };
-  readonly #base: Pick<ProjectTaskView, 'title' | 'content'>;
+  #base: Pick<ProjectTaskView, 'title' | 'content'>;
   /** What the changes build upon. */
   #revision: number;
 
@@ -58,6 +58,15 @@ export class ProjectContentEdit {
       return undefined;
     }
     return { title: this.title.trim(), content: this.body, contentRev: this.#revision };
+  }
+
+  /** Whether all that is written is in the task now. What came during the save is left to be saved. */
+  saved(task: Pick<ProjectTaskView, 'title' | 'content' | 'contentRev'>): boolean {
+    this.#base = task;
+    this.#revision = task.contentRev;
+    this.stale.value = undefined;
+    this.#compare();
+    return this.title.trim() === task.title && this.body === task.content;
   }
 
   /** The next save writes over what somebody else has saved meanwhile. */

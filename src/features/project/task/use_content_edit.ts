@@ -73,7 +73,8 @@ export function useContentEdit(
       if (!isShown() || current.current !== edit) return;
       // What was typed stays, so that it can at least be copied.
       if (result.kind === 'stale') edit.rejected(result.stale);
-      else if (result.kind === 'saved') show(undefined);
+      else if (result.kind === 'saved' && (!controller.task || edit.saved(controller.task)))
+        show(undefined);
     },
     cancel: async (button) => {
       if (controller.busy.value || !edit) return;

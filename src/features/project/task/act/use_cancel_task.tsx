@@ -69,7 +69,7 @@ export function useCancelTask(
   };
 
   return async (control) => {
-    const { task, home, busy } = controller;
+    const { task, home } = controller;
     if (!task || !isOpen(task.status) || controller.isBegun('cancel')) return false;
     // While the question is prepared, a sign of that takes the control's place.
     const place = control.getBoundingClientRect();
@@ -78,7 +78,8 @@ export function useCancelTask(
       const top = stack.entries.value.at(-1);
       const downstream = await downstreamOf();
       // The member may have gone on to something else.
-      if (busy.value || !isInSight() || stack.entries.value.at(-1) !== top) return false;
+      if (controller.isBegun('reassign') || !isInSight() || stack.entries.value.at(-1) !== top)
+        return false;
       if (downstream && downstream.total > children) return askAbout(place, downstream, children);
     }
     const isSure = await overlays.confirmDanger({
