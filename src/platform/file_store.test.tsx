@@ -48,6 +48,17 @@ describe.each(forms)('files %s', (_, files) => {
     await expect(files.move(`${root}/gone/deep/a`, `${root}/c`)).rejects.toThrow();
   });
 
+  test('a file finds its folder, also while others look there in vain and after it was deleted', async () => {
+    const folder = `${root}/new/deep`;
+    for (const _ of ['new', 'deleted']) {
+      const looking = ['1', '2'].map((one) => files.read(`${folder}/${one}/a`));
+      await put(`${folder}/mine/a`, 'mine');
+      expect(await (await files.read(`${folder}/mine/a`))?.text()).toBe('mine');
+      expect(await Promise.all(looking)).toEqual([undefined, undefined]);
+      await files.delete(`${root}/new`);
+    }
+  });
+
   test('views that show one file share its address until the last gives it back', async () => {
     await put(`${root}/a.txt`, 'hello');
     const urls = new FileUrls(files, 0);

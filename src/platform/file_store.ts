@@ -46,7 +46,7 @@ export class OriginFileStore implements FileStore {
 
   async create(path: string): Promise<FileWriter> {
     const { folders, name } = split(path);
-    const folder = await this.#openFolder(folders, true);
+    const folder = await this.#makeFolder(folders);
     return await (await folder.getFileHandle(name, { create: true })).createWritable();
   }
 
@@ -54,7 +54,7 @@ export class OriginFileStore implements FileStore {
     const source = split(from);
     const target = split(to);
     const file = await (await this.#openFolder(source.folders, false)).getFileHandle(source.name);
-    await (file as MovableFile).move(await this.#openFolder(target.folders, true), target.name);
+    await (file as MovableFile).move(await this.#makeFolder(target.folders), target.name);
   }
 
   async delete(path: string): Promise<void> {
@@ -71,6 +71,16 @@ export class OriginFileStore implements FileStore {
       for await (const entry of folder.values()) if (entry.kind === 'file') names.push(entry.name);
     });
     return names.filter((name) => !name.endsWith(beingWritten)).sort();
+  }
+
+  async #makeFolder(names: readonly string[]): Promise<FileSystemDirectoryHandle> {
+    try {
+      return await this.#openFolder(names, true);
+    } catch {
+      // Somebody may just have looked in vain for an outer folder, or deleted it.
+      this.#outerFolders.clear();
+      return this.#openFolder(names, true);
+    }
   }
 
   async #openFolder(names: readonly string[], create: boolean): Promise<FileSystemDirectoryHandle> {
