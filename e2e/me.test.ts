@@ -90,15 +90,20 @@ test('the member signs out without a network', async () => {
   await page.getByPlaceholder('密码', { exact: true }).waitFor();
 });
 
-test('a chosen theme holds after a restart', async () => {
+test('a chosen theme holds after a restart, and before the app is there', async () => {
   const page = await openTab();
-  const scheme = () => page.evaluate(() => document.documentElement.style.colorScheme);
   await page.getByTestId('me-row-theme').tap();
   await page.getByTestId('me-theme-dark').tap();
   await page.getByText('始终使用深色外观').waitFor();
+  const colour = () =>
+    page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor);
+  await page.route('**/*.js', (script) => script.abort());
+  await page.reload();
+  expect(await colour()).toBe('rgb(0, 0, 0)');
+  await page.unroute('**/*.js');
   await page.reload();
   await page.getByRole('button', { name: '我', exact: true }).waitFor();
-  expect(await scheme()).toBe('dark');
+  expect(await colour()).toBe('rgb(0, 0, 0)');
 });
 
 test('a signature that cannot be read is not shown as empty', async () => {

@@ -8,7 +8,8 @@ import type { FastifyInstance } from 'fastify';
  */
 const policy = [
   "default-src 'self'",
-  "script-src 'self'",
+  // The script in index.html; the browser's console tells its new hash after a change.
+  "script-src 'self' 'sha256-84nOiBveuI1GrnZU1twcqVH/sn5cL2pKr//bOYGbwYI='",
   "object-src 'none'",
   "base-uri 'none'",
   "frame-ancestors 'none'",

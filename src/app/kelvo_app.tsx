@@ -93,10 +93,16 @@ function useTheme(): void {
   useLayoutEffect(() => {
     document.documentElement.style.colorScheme = mode === 'system' ? 'light dark' : mode;
     const metas = document.querySelectorAll<HTMLMetaElement>('meta[name="theme-color"]');
-    for (const [index, theme] of (['light', 'dark'] as const).entries()) {
+    metas.forEach((meta, index) => {
+      const theme = index === 0 ? 'light' : 'dark';
       const always = mode === theme ? 'all' : 'not all';
-      const media = mode === 'system' ? `(prefers-color-scheme: ${theme})` : always;
-      metas[index]?.setAttribute('media', media);
+      meta.media = mode === 'system' ? `(prefers-color-scheme: ${theme})` : always;
+    });
+    try {
+      // For the script in index.html.
+      localStorage.theme = mode;
+    } catch {
+      // A browser may keep it from pages; then each start begins in the system's theme.
     }
   }, [mode]);
 }
