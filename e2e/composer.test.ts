@@ -64,6 +64,29 @@ test('whoever is in a large group can be chosen for a mention', async () => {
     .toBe(true);
 });
 
+test('a picture and a quote wait with the words until the chat is opened again', async () => {
+  const page = await app.open();
+  const chat = group();
+  await enter(page, chat);
+  const message = chat.messages.findLast(({ text }) => text) ?? expect.unreachable();
+  await pickFromMenu(page.locator(`[data-key="msg-${message.id}"]`), '引用回复');
+  const picking = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: '附件' }).tap();
+  await page.getByRole('button', { name: '相册' }).tap();
+  await (await picking).setFiles('public/icons/icon-192.png');
+  await page.getByRole('button', { name: '移除' }).waitFor();
+  await fieldOf(page).fill('这张');
+
+  await page.goBack();
+  await enter(page, chat);
+  await page.getByRole('button', { name: '发送' }).tap();
+  await expect
+    .poll(() => chat.messages.at(-1))
+    .toMatchObject({ text: '这张', msgType: 'image', replyTo: { id: message.id } });
+  await page.getByRole('button', { name: '移除' }).waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '取消引用' }).waitFor({ state: 'detached' });
+});
+
 test('a quoted answer that the server refuses comes back, and goes out when it may', async () => {
   const page = await app.open();
   const { world, faults } = app.server;

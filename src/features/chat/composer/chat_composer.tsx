@@ -20,6 +20,7 @@ import { AttachButton } from './attach_button';
 import styles from './chat_composer.module.css';
 import { IconButton, SendSlot } from './composer_buttons';
 import { ComposerState } from './composer_state';
+import { draftExtras } from './draft_extras';
 import { HoldBar } from './hold_bar';
 import { keptDrafts } from './kept_drafts';
 import { MentionPanelSlot } from './mention_panel';
@@ -94,6 +95,7 @@ function useComposer(chat: ChatViewController): ComposerState {
     chat,
     page: useChatPage(),
     drafts: useProvider(keptDrafts),
+    extras: useProvider(draftExtras),
     members: useProvider(DataProviders.channelMemberDirectory),
     gateway: useProvider(DataProviders.mediaCaptureGateway),
     governor: useProvider(DataProviders.sessionGovernor),

@@ -6,6 +6,7 @@ import { MediaCaptureGateway } from '../../../data/media/media_capture_gateway';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import { TestChat } from '../testing/test_chat';
 import { ComposerState } from './composer_state';
+import { DraftExtras } from './draft_extras';
 import { KeptDrafts } from './kept_drafts';
 
 test('what was sent does not come back with a page of the same chat that leaves late', () => {
@@ -33,9 +34,18 @@ test('what was sent does not come back with a page of the same chat that leaves 
     createRecorder: () => expect.unreachable(),
   });
   const governor = new SessionGovernor(() => undefined);
+  const extras = new DraftExtras();
   const open = () => {
     const view = chat.open();
-    const composer = new ComposerState({ chat: view, page, drafts, members, gateway, governor });
+    const composer = new ComposerState({
+      chat: view,
+      page,
+      drafts,
+      extras,
+      members,
+      gateway,
+      governor,
+    });
     return { composer, leave: composer.start() };
   };
 

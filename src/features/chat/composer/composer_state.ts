@@ -14,6 +14,7 @@ import type { Message } from '../../../protocol/message';
 import type { ChatPageSeam } from '../chat_page_seam';
 import { messageKeyOf } from '../model/chat_row_list';
 import type { ChatViewController } from '../model/chat_view_controller';
+import type { DraftExtras } from './draft_extras';
 import type { KeptDrafts, OpenComposer, PickedMention } from './kept_drafts';
 import { MentionChoice } from './mention_choice';
 import { MessageInput } from './message_input';
@@ -23,6 +24,7 @@ export interface ComposerSetup {
   readonly chat: ChatViewController;
   readonly page: ChatPageSeam;
   readonly drafts: KeptDrafts;
+  readonly extras: DraftExtras;
   readonly members: ChannelMemberDirectory;
   readonly gateway: MediaCaptureGateway;
   readonly governor: Pick<SessionGovernor.SessionGovernor, 'stop'>;
@@ -47,7 +49,7 @@ export class ComposerState {
   /** Those that were picked; their names stand out in the text. */
   readonly mentions = new ValueNotifier<readonly PickedMention[]>([]);
   readonly mentionChoice: MentionChoice;
-  readonly staged = new ValueNotifier<readonly StagedImage[]>([]);
+  readonly staged: ValueNotifier<readonly StagedImage[]>;
   readonly voiceMode = new ValueNotifier(false);
   readonly recording: VoiceRecording;
   /** An agent has been told to stop and has not answered. */
@@ -57,13 +59,19 @@ export class ComposerState {
   readonly #noted: OpenComposer;
   readonly #memberId: string | undefined;
   readonly #sent = new Map<string, SentExtras>();
-  #images = 0;
+  #images: number;
   #live = false;
 
   constructor(setup: ComposerSetup) {
     this.#setup = setup;
-    const { chat, page, drafts, members, gateway } = setup;
+    const { chat, page, drafts, extras, members, gateway } = setup;
     this.#memberId = chat.memberId;
+    const staged = extras.images.get(chat.channelId) ?? [];
+    this.#images = staged.at(-1)?.id ?? 0;
+    this.staged = new ValueNotifier(staged);
+    this.staged.listen((images) => {
+      if (this.#isOwn) extras.images.set(chat.channelId, images);
+    });
     this.mentionChoice = new MentionChoice({
       input: this.input,
       isGroup: () => chat.header.value?.isGroup ?? false,
@@ -245,9 +253,11 @@ export class ComposerState {
       const { id = '', status } = page.replyTarget.value ?? {};
       // One that was recalled before can be quoted all the same.
       const row = status === 'recalled' ? undefined : chat.messageRows.get(messageKeyOf(id));
-      endOfRow = row?.listen(() => {
-        if (row.value.recallText) page.setReplyTarget(undefined);
-      });
+      const look = () => {
+        if (row?.value.recallText) page.setReplyTarget(undefined);
+      };
+      endOfRow = row?.listen(look);
+      look();
     };
     const end = page.replyTarget.listen(follow);
     follow();

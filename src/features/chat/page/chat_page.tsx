@@ -15,6 +15,7 @@ import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { ChatPageContext, type ChatProfileRequest } from '../chat_page_seam';
 import { ChatComposer } from '../composer/chat_composer';
+import { draftExtras } from '../composer/draft_extras';
 import { ChatDecisionEntry } from '../decisions/chat_decision_entry';
 import { OpenDecisionsContext, useChatDecisions } from '../decisions/use_chat_decisions';
 import { chatHandover } from '../model/chat_handover';
@@ -138,6 +139,7 @@ function useConversation(
   const open = useProvider(openChatView);
   const surroundings = {
     handover: useProvider(chatHandover),
+    extras: useProvider(draftExtras),
     timing: useProvider(DataProviders.pageTiming),
     contacts: useProvider(DataProviders.contactsRepository),
     overlays: useOverlayHost(),

@@ -6,6 +6,7 @@ import type { Message } from '../../../protocol/message';
 import type { OverlayHost } from '../../../widgets/overlays/overlay_context';
 import type { ChatPageSeam, ChatProfileRequest } from '../chat_page_seam';
 import type { ChatComposerHandle } from '../composer/chat_composer';
+import type { DraftExtras } from '../composer/draft_extras';
 import type { ChatHandover } from '../model/chat_handover';
 import type { ChatViewController } from '../model/chat_view_controller';
 import type { ChatToOpen } from '../open';
@@ -15,6 +16,7 @@ import { MessageLocator } from './message_locator';
 interface ConversationSetup {
   readonly chat: ChatViewController;
   readonly handover: ChatHandover;
+  readonly extras: Pick<DraftExtras, 'quotes'>;
   readonly overlays: OverlayHost;
   readonly timing: Pick<PageTiming, 'begin'>;
   readonly contacts: Pick<ContactsRepository, 'ensureLoaded'>;
@@ -29,7 +31,7 @@ export class OpenConversation implements ChatPageSeam {
   readonly chat: ChatViewController;
   readonly scroll: ListScroll;
   readonly locator: MessageLocator;
-  readonly replyTarget = new ValueNotifier<Message | undefined>(undefined);
+  readonly replyTarget: ValueNotifier<Message | undefined>;
   /** Set by the page, as its views come and go. */
   readonly composer = new ValueNotifier<ChatComposerHandle | null>(null);
   readonly composerRow: { current: HTMLDivElement | null } = { current: null };
@@ -41,8 +43,10 @@ export class OpenConversation implements ChatPageSeam {
   #disposed = false;
 
   constructor(setup: ConversationSetup) {
-    const { chat, handover, openProfile } = setup;
+    const { chat, handover, extras, openProfile } = setup;
     const { channelId } = chat;
+    this.replyTarget = new ValueNotifier(extras.quotes.get(channelId));
+    this.replyTarget.listen((message) => extras.quotes.set(channelId, message));
     this.#setup = setup;
     this.chat = chat;
     this.openProfile = openProfile;
