@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { journeyApp } from './support/journey_app';
+import { addKeyboard, raiseKeyboard } from './support/on_screen_keyboard';
 import { setTextSize } from './support/set_text_size';
 
 const app = journeyApp();
@@ -75,7 +76,7 @@ function wordsCutOff(): string[] {
 
 test('with text twice as large, a member signs in, writes, answers a question and creates a task', async () => {
   const { world } = app.server;
-  const page = await app.open({ account: false, reducedMotion: true });
+  const page = await app.open({ account: false, reducedMotion: true, prepare: addKeyboard });
   await page.setViewportSize({ width: 360, height: 780 });
   await setTextSize(page, 2);
   await page.getByLabel('账号', { exact: true }).fill('demo');
@@ -114,6 +115,18 @@ test('with text twice as large, a member signs in, writes, answers a question an
     .tap();
   await page.getByTestId('project-nav-new-task').tap();
   await page.getByTestId('task-create-title').fill('整理九月数据');
+  const content = page.getByTestId('task-create-content');
+  await content.tap();
+  await raiseKeyboard(page, 320);
+  for (let line = 1; line <= 12; line++) await content.pressSequentially(`第 ${line} 行\n`);
+  const endOfContent = async () => {
+    const { y = 0, height = 0 } = (await content.boundingBox()) ?? {};
+    return y + height;
+  };
+  // Between the bar of the sheet and the keyboard.
+  await expect.poll(endOfContent).toBeGreaterThan(150);
+  await expect.poll(endOfContent).toBeLessThan(780 - 320 + 20);
+  await raiseKeyboard(page, 0);
   await page.getByTestId('task-create-submit').tap();
   await page.getByText('已创建任务').waitFor();
   expect([...world.tasks.values()].some(({ title }) => title === '整理九月数据')).toBe(true);

@@ -32,6 +32,8 @@ export function cursorLineOf(field: Field): { readonly top: number; readonly bot
     top: '0',
     visibility: 'hidden',
     boxSizing: 'border-box',
+    // The size was read as it shows, with what the member's text size adds.
+    textSizeAdjust: 'none',
     width: `${field.clientWidth}px`,
   });
   // As high as a line, whatever the font.
