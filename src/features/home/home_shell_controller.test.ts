@@ -39,15 +39,16 @@ function shellOn({ pad = false, tab = 'messages' as HomeTab, covered = false, be
   return { shell, padChat, entries, calls };
 }
 
-test('a notification about a chat covers a phone, and waits beside the list of a tablet', () => {
+test('a notification about a chat covers a phone, and comes into sight beside the list of a tablet', () => {
   const phone = shellOn({ tab: 'me', covered: true });
   phone.shell.openTarget({ channelId: 'c1' });
   expect(phone.calls).toEqual(['read mention c1', 'push c1 小薇']);
 
-  const pad = shellOn({ pad: true, tab: 'project' });
+  const pad = shellOn({ pad: true, tab: 'project', covered: true });
   pad.shell.openTarget({ channelId: 'unknown' });
   expect(pad.padChat.value).toEqual({ channelId: 'unknown', title: '', locateSeq: 0 });
-  expect(pad.shell.tab.value).toBe('project');
+  expect(pad.shell.tab.value).toBe('messages');
+  expect(pad.entries.value).toEqual([]);
 });
 
 test('a notification about a task opens its project over a phone, and in the tab of a tablet', () => {

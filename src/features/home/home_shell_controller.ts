@@ -88,6 +88,10 @@ export class HomeShellController {
       pages.popAll();
       pushProject({ projectId, taskId });
     } else if (channelId !== undefined) {
+      if (this.#pad) {
+        pages.popAll();
+        this.onExpandToChat();
+      }
       this.openChat({ channelId, title: this.#titleOf(channelId) });
     }
   };
@@ -105,7 +109,7 @@ export class HomeShellController {
     this.tab.value = 'project';
   };
 
-  /** A conversation that covered the shell is about to stand beside the list. */
+  /** A conversation is about to stand beside the list, which projects leave no room for. */
   readonly onExpandToChat = (): void => {
     if (this.tab.value === 'project') this.tab.value = 'messages';
   };
