@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { answer, ask } from '../server/projects/task_changes';
 import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
@@ -25,6 +26,13 @@ test('an agent gets its answer from above the board, though not at the first try
   await card.waitFor({ state: 'detached' });
   await page.getByTestId('project-chip-tasks').tap();
   await expect.poll(() => card.getByRole('textbox').inputValue()).toBe('今天就要');
+  await page.reload();
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page.getByTestId(`project-row-${task.projectId}`).tap();
+  await card.waitFor();
+  if (await closed.isVisible()) await closed.tap();
+  await expect.poll(() => card.getByRole('textbox').inputValue()).toBe('今天就要');
+  expect(await card.getByRole('radio').nth(1).getAttribute('aria-checked')).toBe('true');
 
   faults.fail('POST /api/tasks/:taskId/reply-input', 503, {}, 1);
   const send = card.getByRole('button', { name: '发送回答' });
@@ -35,4 +43,32 @@ test('an agent gets its answer from above the board, though not at the first try
   await card.getByText('补一句：今天就要').waitFor();
   expect(task.question).toBeUndefined();
   await card.waitFor({ state: 'detached' });
+});
+
+test('who is writing when somebody else answers hears of it, and can use the words elsewhere', async () => {
+  const { world } = app.server;
+  const page = await app.open();
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page.getByTestId('project-row-proj_member').tap();
+  const open = page.locator('[data-testid^="needs-me-card:"][data-open]');
+  await open.getByRole('textbox').fill('先别急着定');
+  const id = (await open.getAttribute('data-testid')) ?? '';
+  const task = world.tasks.get(id.slice('needs-me-card:'.length));
+  if (!task) throw new Error('no such task');
+  answer(world, task, world.user('agent_paidan'), '第一种');
+  ask(world, task, { text: '横的还是竖的？', targetId: 'usr_demo' });
+
+  const card = page.getByTestId(id);
+  const known = card.getByRole('button', { name: '知道了' });
+  await known.waitFor();
+  expect(await card.getByRole('textbox').inputValue()).toBe('先别急着定');
+  expect(await card.getByRole('textbox').isEditable()).toBe(false);
+  await known.tap();
+  await card.getByText('横的还是竖的？').waitFor();
+  await expect.poll(() => card.getByRole('textbox').inputValue()).toBe('');
+  await card.getByTestId('needs-me-head').tap();
+  await page.getByTestId('project-task-reply-to-note').tap();
+  await expect
+    .poll(() => page.getByTestId('project-task-reply-input').inputValue())
+    .toBe('先别急着定');
 });

@@ -64,6 +64,7 @@ test('a task card leads to its project, and to what went wrong if that cannot be
   app.server.faults.dropSockets();
   await chip(page, 'missions').waitFor({ state: 'detached' });
   await page.getByPlaceholder('发消息…').waitFor();
+  await page.getByText('项目不存在或已不可见').waitFor();
 });
 
 test('on a tablet, a project always stands beside the list', async () => {

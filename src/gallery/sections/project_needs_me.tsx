@@ -4,6 +4,7 @@ import { ContainerContext } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import { sampleNameOf, sampleTask } from '../../features/project/cards/sample_tasks';
 import { useOwnWorkClock, WorkClockContext } from '../../features/project/clock/use_work_clock';
+import { ProjectAnswerDraft } from '../../features/project/needs_me/answer_draft';
 import type { ProjectBar } from '../../features/project/needs_me/needs_me_bars';
 import {
   NeedsMeQueue,
@@ -102,6 +103,7 @@ function Demo() {
           if (text === 'no') throw new Error('refused');
         },
         input: async () => ProjectTaskInputView.of({}),
+        answerOf: () => ({ draft: new ProjectAnswerDraft(), follow: () => {} }),
       },
       Date.now,
     );

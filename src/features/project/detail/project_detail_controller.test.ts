@@ -70,8 +70,10 @@ test('a project that cannot be found has failed at first, and is gone once it wa
   const { controller, arrive, fail } = open();
   const told = vi.fn();
   controller.refreshFailed.listen(told);
+  fail(503);
+  expect([controller.phase.value, controller.missing.value]).toEqual(['failed', false]);
   fail(404);
-  expect(controller.phase.value).toBe('failed');
+  expect([controller.phase.value, controller.missing.value]).toEqual(['failed', true]);
   arrive(home(true));
   fail(409);
   expect(controller.phase.value).toBe('ready');

@@ -40,12 +40,15 @@ export class ProjectDetailController {
   /** It could not be read, and there is nothing to show. */
   readonly cardFailed = new ValueNotifier(false);
   readonly phase = new ValueNotifier<ProjectDetailPhase>('loading');
+  /** Why it `failed`: the server has no such project for the member. */
+  readonly missing = new ValueNotifier(false);
   readonly access = new ValueNotifier<ProjectAccess>({ govern: false, member: false }, sameValue);
   /** What is shown could not be read again: the server's words, if they are worth showing. */
   readonly refreshFailed = new Emitter<string | undefined>();
   readonly slot: ProjectTabSlot;
   readonly #setup: ProjectDetailSetup;
   #stopCard: Unsubscribe | undefined;
+  #hasLeft = false;
 
   constructor(setup: ProjectDetailSetup) {
     const { projectId, repository, folds, initialTab = 'tasks' } = setup;
@@ -69,6 +72,11 @@ export class ProjectDetailController {
 
   get channels() {
     return this.repository.channelsOf(this.projectId);
+  }
+
+  /** The member went themselves, and knows why the project is gone. */
+  get hasLeft(): boolean {
+    return this.#hasLeft;
   }
 
   /** Follows the project until the returned function is called. */
@@ -127,6 +135,18 @@ export class ProjectDetailController {
     return this.phase.value === 'ready';
   }
 
+  /** Takes the member out of the project. */
+  async leave(memberId: string): Promise<void> {
+    // Its news may be here before the answer.
+    this.#hasLeft = true;
+    try {
+      await this.repository.removeProjectMember(this.projectId, memberId);
+    } catch (error) {
+      this.#hasLeft = false;
+      throw error;
+    }
+  }
+
   dispose(): void {
     this.slot.dispose();
     this.refreshFailed.dispose();
@@ -135,17 +155,20 @@ export class ProjectDetailController {
   #onHome(home: ProjectHome): void {
     this.home.value = home;
     const { govern, member } = home.me;
+    // The project outlived that: if it goes later, that is news.
+    if (!member) this.#hasLeft = false;
     this.access.value = { govern, member };
     if (this.slot.tab.value === 'localEnv' && !member) this.slot.select('tasks');
     this.phase.value = 'ready';
   }
 
   #onHomeError(error: unknown): void {
+    const isGone = error instanceof KelvoApiError && [403, 404].includes(error.status);
     if (!this.home.value) {
+      this.missing.value = isGone;
       this.phase.value = 'failed';
       return;
     }
-    const isGone = error instanceof KelvoApiError && [403, 404].includes(error.status);
     if (isGone) this.phase.value = 'gone';
     else this.refreshFailed.emit(FailText.apiMessage(error));
   }

@@ -16,7 +16,7 @@ import { ProjectDetailHead } from './project_detail_head';
 import { ProjectBackButton, ProjectNavButtons, refreshFailText } from './project_detail_nav';
 import styles from './project_detail_page.module.css';
 import type { ProjectPaneProps } from './project_panes';
-import { ProjectTabs } from './project_tabs';
+import { goneText, ProjectTabs } from './project_tabs';
 import { useDetailController } from './use_detail_controller';
 
 /**
@@ -89,19 +89,25 @@ function useRefreshToast({ refreshFailed }: ProjectDetailController) {
 }
 
 /** A project that was deleted, or that the member may not see any more, closes with all that it had opened. */
-function useLeaveWhenGone({ phase }: ProjectDetailController) {
+function useLeaveWhenGone(controller: ProjectDetailController) {
   const stack = usePageStack();
   const page = usePage();
-  const isGone = useValue(phase) === 'gone';
+  const toast = useToast();
+  const isGone = useValue(controller.phase) === 'gone';
   useEffect(() => {
     if (!isGone) return;
+    const tell = () => {
+      if (!controller.hasLeft) void toast.show('alert', goneText, { failed: true });
+    };
     if (!page) {
       stack.popAll();
+      tell();
       return;
     }
     stack.popUntil(page);
     page.pop();
-  }, [isGone, page, stack]);
+    void page.gone.then(tell);
+  }, [isGone, page, stack, toast, controller]);
 }
 
 /** Only the tasks do without the names and pictures in the contacts. */

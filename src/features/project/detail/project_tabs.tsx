@@ -10,6 +10,8 @@ import styles from './project_tabs.module.css';
 import { ProjectViewBar } from './project_view_bar';
 import { UnderBarContext } from './under_bar';
 
+export const goneText = '项目不存在或已不可见';
+
 /** The bar with the tabs, which sticks under the top bar, and what the selected tab shows. */
 export function ProjectTabs({ controller, embedded }: ProjectPaneProps) {
   const { slot } = controller;
@@ -39,7 +41,7 @@ export function ProjectTabs({ controller, embedded }: ProjectPaneProps) {
             </UnderBarContext>
           </SkeletonSwap>
         )}
-        {phase === 'failed' && <ProjectFailZone onRetry={() => controller.retry()} />}
+        {phase === 'failed' && <ProjectFailZone controller={controller} />}
       </div>
     </>
   );
@@ -68,16 +70,21 @@ function Skeleton() {
   );
 }
 
-function ProjectFailZone({ onRetry }: { onRetry: () => Promise<unknown> }) {
+function ProjectFailZone({ controller }: Pick<ProjectPaneProps, 'controller'>) {
+  const isMissing = useValue(controller.missing);
   return (
     <div data-testid="project-fail">
       <ContactsStateZone
         failed
         icon={<KelvoLineIcon kind="alert" size={26} />}
-        title="项目详情没有载入"
-        text="网络或服务暂时不可用，任务和动态没能取回。重试不会丢失任何已有进展。"
+        title={isMissing ? goneText : '项目详情没有载入'}
+        text={
+          isMissing
+            ? undefined
+            : '网络或服务暂时不可用，任务和动态没能取回。重试不会丢失任何已有进展。'
+        }
         top={64}
-        onRetry={onRetry}
+        onRetry={isMissing ? undefined : () => controller.retry()}
       />
     </div>
   );

@@ -20,6 +20,14 @@ export class ProjectAnswerDraft {
     return optionIndex === undefined && !text ? undefined : { optionIndex, text };
   }
 
+  /** Holds what is written now, whatever becomes of it here. */
+  copy(): ProjectAnswerDraft {
+    const copy = new ProjectAnswerDraft();
+    copy.text.value = this.text.value;
+    copy.option.value = this.option.value;
+    return copy;
+  }
+
   clear(): void {
     this.text.value = '';
     this.option.value = undefined;

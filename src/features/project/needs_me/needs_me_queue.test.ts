@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ProjectTaskInputView } from '../../../protocol/project_task_input';
 import { sampleTask } from '../cards/sample_tasks';
+import { ProjectAnswerDraft } from './answer_draft';
 import { NeedsMeQueue, type ProjectNeedsMeAsk, type ProjectNeedsMeIo } from './needs_me_queue';
 
 beforeEach(() => vi.useFakeTimers({ now: new Date(2026, 0, 5, 9, 5) }));
@@ -12,10 +13,29 @@ function ask(taskId: string, since: number, more: Partial<ProjectNeedsMeAsk> = {
   return { task, takeOver: false, coordinatorId: undefined, ...more };
 }
 
+/** An answer that ends with its question, as those that are kept for the task do. */
+function newAnswer() {
+  const draft = new ProjectAnswerDraft();
+  let askedAt: number | undefined;
+  return {
+    draft,
+    follow({ waitingSince }: ProjectNeedsMeAsk['task']) {
+      if (askedAt !== waitingSince) draft.clear();
+      askedAt = waitingSince;
+    },
+  };
+}
+
 function newQueue() {
   const reply = vi.fn<ProjectNeedsMeIo['reply']>(async () => {});
   const input = vi.fn<ProjectNeedsMeIo['input']>(async () => ProjectTaskInputView.of({}));
-  const queue = new NeedsMeQueue({ reply, input }, Date.now);
+  const answers = new Map<string, ReturnType<typeof newAnswer>>();
+  const answerOf = (taskId: string) => {
+    const answer = answers.get(taskId) ?? newAnswer();
+    answers.set(taskId, answer);
+    return answer;
+  };
+  const queue = new NeedsMeQueue({ reply, input, answerOf }, Date.now);
   const show = (asks: readonly ProjectNeedsMeAsk[], paged: readonly string[] = []) =>
     queue.sync(asks, { loaded: true, pagedIds: new Set(paged) });
   const itemOf = (taskId: string) => {
@@ -31,7 +51,7 @@ function newQueue() {
         return `${isLeaving ? '-' : ''}${isOpen ? `[${taskId}]` : taskId}`;
       })
       .join(' ');
-  return { queue, reply, input, show, itemOf, looks };
+  return { queue, reply, input, answerOf, show, itemOf, looks };
 }
 
 test('the oldest question is open at first; a new one takes its place unless the member answers', () => {
@@ -60,17 +80,42 @@ test('the oldest question is open at first; a new one takes its place unless the
   expect(looks()).toBe('g a [b] c -d e f');
 });
 
-test('what the member began to answer stays with its question, and ends with it', () => {
-  const { queue, show, itemOf, looks } = newQueue();
+test('what the member writes never gets to another question, and stays until they have seen why', () => {
+  const { queue, reply, answerOf, show, itemOf, looks } = newQueue();
+  const written = (taskId: string) => itemOf(taskId).draft.text.value;
   show([ask('a', 1), ask('b', 2)]);
   itemOf('a').draft.text.value = '好';
   queue.open('b');
   show([ask('b', 2), ask('a', 1)]);
-  expect(itemOf('a').draft.text.value).toBe('好');
+  queue.open('a');
+  expect(written('a')).toBe('好');
+  // The same task asks something else.
   show([ask('a', 9), ask('b', 2)]);
-  expect(itemOf('a').draft.text.value).toBe('');
+  expect(looks()).toBe('[a] b');
+  expect([itemOf('a'), written('a')]).toMatchObject([{ question: 'a？', isSettled: true }, '好']);
+  queue.acknowledge('a');
+  expect(looks()).toBe('-[a] [b]');
+  queue.gone('a');
+  expect([itemOf('a').isSettled, written('a')]).toEqual([false, '']);
 
-  // Settled elsewhere: it leaves, looking as it did, and may come back before it has left.
+  // Somebody else answers, while a third question waits for its turn.
+  queue.open('b');
+  itemOf('b').draft.text.value = '行';
+  show([ask('a', 9), ask('c', 10)]);
+  expect(looks()).toBe('[b] a c');
+  // The page of the task has use for the words.
+  answerOf('b').draft.clear();
+  expect([itemOf('b').isSettled, written('b')]).toEqual([true, '行']);
+  void queue.send('b');
+  expect(reply).not.toHaveBeenCalled();
+  // Whoever goes on has seen it.
+  queue.open('c');
+  expect(looks()).toBe('-[b] a [c]');
+});
+
+test('a question that is settled elsewhere leaves, looking as it did, and may come back before it has left', () => {
+  const { queue, show, looks } = newQueue();
+  show([ask('a', 9), ask('b', 2)]);
   show([ask('a', 9)]);
   expect(looks()).toBe('-[b] [a]');
   show([ask('a', 9), ask('b', 2)]);

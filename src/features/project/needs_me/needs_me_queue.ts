@@ -5,7 +5,7 @@ import type {
   ProjectTaskInputRoute,
   ProjectTaskInputView,
 } from '../../../protocol/project_task_input';
-import { ProjectAnswerDraft } from './answer_draft';
+import type { ProjectAnswerDraft } from './answer_draft';
 import * as NeedsMeText from './needs_me_text';
 
 const sentShows = 1600;
@@ -19,9 +19,17 @@ export interface ProjectNeedsMeAsk {
   readonly coordinatorId: string | undefined;
 }
 
+/** What the member has begun to answer to the questions of a task. It outlives the page. */
+export interface ProjectTaskAnswer {
+  readonly draft: ProjectAnswerDraft;
+  /** From now on it is for the question of this task: what was written for another one leaves it. */
+  follow(task: ProjectTaskView): void;
+}
+
 export interface ProjectNeedsMeIo {
   reply(taskId: string, answer: { optionIndex?: number; text?: string }): Promise<unknown>;
   input(taskId: string, signal: AbortSignal): Promise<ProjectTaskInputView>;
+  answerOf(taskId: string): ProjectTaskAnswer;
 }
 
 /** What is known of the board that the questions come from. */
@@ -44,16 +52,22 @@ export interface ProjectNeedsMeItem {
   /** It came while the member looked on. */
   readonly isBorn: boolean;
   readonly isLeaving: boolean;
+  /** Somebody else settled it while the member answered. */
+  readonly isSettled: boolean;
   /** What the member answered. */
   readonly sent: readonly string[] | undefined;
 }
 
 interface Entry {
   ask: ProjectNeedsMeAsk;
-  readonly draft: ProjectAnswerDraft;
+  readonly answer: ProjectTaskAnswer;
+  /** What the member had written when somebody else settled the question. */
+  unsent?: ProjectAnswerDraft;
   readonly isBorn: boolean;
-  /** `sent` shows the answer for a moment; `leaving` waits for `gone`. */
-  phase: 'live' | 'sent' | 'leaving';
+  /** `sent` shows the answer for a moment; `settled` waits for `acknowledge`, and `leaving` for `gone`. */
+  phase: 'live' | 'sent' | 'settled' | 'leaving';
+  /** The answer is on its way from here. */
+  isSending?: boolean;
   /** The full question, loaded when it was opened. */
   input?: ProjectTaskInputView;
   sent?: readonly string[];
@@ -63,7 +77,8 @@ interface Entry {
 
 /**
  * The questions to the member, the oldest first, with what they have answered so far. One at a time is open. An answered
- * one shows its answer for a moment; one that was settled elsewhere leaves at once.
+ * one shows its answer for a moment; one that was settled elsewhere leaves at once, unless the member was answering it:
+ * then it stays with what they wrote until they have seen that.
  */
 export class NeedsMeQueue {
   readonly items = new ValueNotifier<readonly ProjectNeedsMeItem[]>([], sameValue);
@@ -91,22 +106,37 @@ export class NeedsMeQueue {
   }
 
   open(taskId: string): void {
+    const last = this.#openId === undefined ? undefined : this.#entries.get(this.#openId);
+    // Whoever goes on has seen that it is settled.
+    if (last?.phase === 'settled' && this.#openId !== taskId) this.#leave(last);
     this.#openId = taskId;
     this.#publish();
+  }
+
+  /** The member has seen that the question is settled. */
+  acknowledge(taskId: string): void {
+    const entry = this.#entries.get(taskId);
+    if (entry?.phase !== 'settled') return;
+    this.#leave(entry);
+    this.#update();
   }
 
   /** False when the answer did not go out; undefined when there was nothing to send. */
   async send(taskId: string): Promise<boolean | undefined> {
     const entry = this.#entries.get(taskId);
-    const answer = entry?.draft.answerTo(entry.ask.task);
-    if (!answer || entry?.phase !== 'live' || entry.draft.sending.value) return undefined;
-    const { ask, draft } = entry;
+    const answer = entry?.answer.draft.answerTo(entry.ask.task);
+    if (!answer || entry?.phase !== 'live' || entry.answer.draft.sending.value) return undefined;
+    const { ask } = entry;
+    const { draft } = entry.answer;
+    entry.isSending = true;
     draft.sending.value = true;
     const isOut = await this.#io.reply(taskId, answer).then(
       () => true,
       () => false,
     );
+    if (isOut) draft.clear();
     draft.sending.value = false;
+    entry.isSending = false;
     if (isOut) this.#showSent(entry, answer, ask.task);
     this.#update();
     return isOut;
@@ -145,13 +175,21 @@ export class NeedsMeQueue {
     entry.leftOpen = entry.sent !== undefined || this.#openId === entry.ask.task.taskId;
   }
 
+  #settle(entry: Entry, unsent: ProjectAnswerDraft): void {
+    entry.phase = 'settled';
+    entry.unsent = unsent;
+  }
+
   #update(): void {
     const asks = this.#unanswered();
     const ids = new Set(asks.map(({ task }) => task.taskId));
     for (const [taskId, entry] of this.#entries) {
       // An answer on its way decides itself what becomes of its question.
-      if (entry.phase !== 'live' || ids.has(taskId) || entry.draft.sending.value) continue;
+      if (entry.phase !== 'live' || ids.has(taskId) || entry.isSending) continue;
+      const { draft } = entry.answer;
       if (this.#isFirst) this.#entries.delete(taskId);
+      // What is on its way goes out from the task's own page.
+      else if (draft.isBegun && !draft.sending.value) this.#settle(entry, draft.copy());
       else this.#leave(entry);
     }
     const arrivals = asks.filter((ask) => this.#take(ask));
@@ -176,18 +214,28 @@ export class NeedsMeQueue {
     const entry = this.#entries.get(taskId);
     if (!entry) {
       const isBorn = isArrival && !this.#isFirst;
-      this.#entries.set(taskId, { ask, draft: new ProjectAnswerDraft(), isBorn, phase: 'live' });
+      const answer = this.#io.answerOf(taskId);
+      answer.follow(ask.task);
+      this.#entries.set(taskId, { ask, answer, isBorn, phase: 'live' });
       return isArrival;
     }
-    // A new question waits until the answer to the last one has been seen.
-    if (entry.sent || entry.draft.sending.value) return false;
-    const isBack = entry.phase === 'leaving';
-    entry.phase = 'live';
-    if (signatureOf(entry.ask.task) !== signatureOf(ask.task)) {
-      entry.draft.clear();
+    const isOther = signatureOf(entry.ask.task) !== signatureOf(ask.task);
+    // A new question waits until it has been seen what became of the last one.
+    if (entry.sent || entry.isSending || (entry.unsent && isOther)) return false;
+    if (isOther) {
+      const { draft } = entry.answer;
+      const written = draft.copy();
+      entry.answer.follow(ask.task);
+      if (entry.phase === 'live' && written.isBegun && !draft.isBegun) {
+        this.#settle(entry, written);
+        return false;
+      }
       entry.input = undefined;
       if (this.#loading?.taskId === taskId) this.stopLoading();
     }
+    const isBack = entry.phase !== 'live';
+    entry.phase = 'live';
+    entry.unsent = undefined;
     entry.ask = ask;
     return isBack && isArrival;
   }
@@ -196,7 +244,7 @@ export class NeedsMeQueue {
   #chooseOpen(arrivals: readonly ProjectNeedsMeAsk[]): void {
     const open = this.#openId === undefined ? undefined : this.#entries.get(this.#openId);
     const isLive = open?.phase === 'live';
-    if (isLive && open.draft.isBegun) return;
+    if (open?.phase === 'settled' || (isLive && open.answer.draft.isBegun)) return;
     const takenOver = arrivals.find(({ takeOver }) => takeOver);
     const live = this.#sorted().filter(({ phase }) => phase === 'live');
     const newest = live.find(({ ask }) => arrivals.includes(ask));
@@ -215,18 +263,19 @@ export class NeedsMeQueue {
   #publish(): void {
     this.#loadOpen();
     this.items.value = this.#sorted().map((entry) => {
-      const { ask, draft, isBorn, phase, input, sent, leftOpen } = entry;
+      const { ask, answer, unsent, isBorn, phase, input, sent, leftOpen } = entry;
       const isLeaving = phase === 'leaving';
       const isOpen = isLeaving ? leftOpen === true : this.#openId === ask.task.taskId;
       return {
         ask,
-        draft,
+        draft: unsent ?? answer.draft,
         question: questionOf(entry),
         route: input?.route,
         since: sinceOf(entry),
         isOpen: isOpen || sent !== undefined,
         isBorn,
         isLeaving,
+        isSettled: unsent !== undefined,
         sent,
       };
     });

@@ -14,6 +14,10 @@ export const moreText = (count: number) => `还有 ${count} 张`;
 export const headWord = (waitedMs: number) =>
   `${ProjectFlowText.inputWord('askYou')} · ${duration(waitedMs)}`;
 
+export const settledWord = '不用你回答了';
+/** An answer whose receipt was lost may be what settled it: nothing is said of whether it went out. */
+export const settledText = '这个问题已经不用你回答了。你写的还在，可以复制留着。';
+
 /** The letter of an answer option. */
 export const optionKey = (index: number) => String.fromCharCode(65 + index);
 export const foldedOptions = (count: number) => `${count} 个选项，收起键盘再选`;

@@ -1,11 +1,13 @@
 import { useEffect, useRef } from 'react';
 import { useValue } from '../../../core/use_value';
 import { useBusyGrace } from '../../../motion/busy_grace';
+import { FoldReveal } from '../../../motion/fold';
 import { Pressable } from '../../../motion/pressable';
 import type { ProjectTaskInputOptions } from '../../../protocol/project_task_input';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import type { ProjectAnswerDraft } from './answer_draft';
+import * as NeedsMeText from './needs_me_text';
 import styles from './project_answer_face.module.css';
 import { ProjectInputOptions } from './project_input_options';
 
@@ -15,19 +17,24 @@ export function ProjectAnswerFace({
   options,
   open,
   onSend,
+  onAcknowledge,
 }: {
   draft: ProjectAnswerDraft;
   options: ProjectTaskInputOptions | undefined;
   /** Closed, it gives the keyboard back. */
   open: boolean;
   onSend: () => void;
+  /** Given when the question is settled: what is written can only be copied, and the member says that they know. */
+  onAcknowledge?: () => void;
 }) {
   const field = useRef<HTMLTextAreaElement>(null);
   const text = useValue(draft.text);
   const option = useValue(draft.option);
   const sending = useValue(draft.sending);
   const spins = useBusyGrace(sending);
-  const isReady = !sending && (text.trim() !== '' || (options && option !== undefined));
+  const isSettled = onAcknowledge !== undefined;
+  const isLocked = sending || isSettled;
+  const isReady = !isLocked && (text.trim() !== '' || (options && option !== undefined));
   useEffect(() => {
     if (!open) field.current?.blur();
   }, [open]);
@@ -40,13 +47,27 @@ export function ProjectAnswerFace({
             compact
             options={options}
             selected={option}
-            enabled={!sending}
+            enabled={!isLocked}
             onSelect={(index) => {
               draft.option.value = index;
             }}
           />
         </div>
       )}
+      {/* Above the field, where the keyboard does not cover it. */}
+      <FoldReveal open={isSettled} dropWhenClosed>
+        <div className={styles.settled} role="status">
+          <span>{NeedsMeText.settledText}</span>
+          <Pressable
+            kind="text"
+            className={styles.acknowledge}
+            data-testid="needs-me-ack"
+            onClick={onAcknowledge}
+          >
+            知道了
+          </Pressable>
+        </div>
+      </FoldReveal>
       <div className={styles.face}>
         <textarea
           ref={field}
@@ -54,7 +75,7 @@ export function ProjectAnswerFace({
           placeholder={options ? '补一句（可不写）' : '回答…'}
           aria-label="回答"
           enterKeyHint="send"
-          readOnly={sending}
+          readOnly={isLocked}
           data-testid="needs-me-input"
           value={text}
           onChange={(event) => {
@@ -73,7 +94,7 @@ export function ProjectAnswerFace({
           data-testid="needs-me-send"
           // The keyboard stays until the answer is out.
           onPointerDown={(event) => event.preventDefault()}
-          onClick={onSend}
+          onClick={isSettled ? undefined : onSend}
         >
           <ProjectSendFace ready={isReady === true} busy={spins} />
         </Pressable>

@@ -8,6 +8,7 @@ import {
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import { ProjectTaskInputView } from '../../../protocol/project_task_input';
 import { sampleTask } from '../cards/sample_tasks';
+import { ProjectAnswerDraft } from './answer_draft';
 import { ProjectNeedsMe } from './project_needs_me';
 
 const asking = (taskId: string, task: Parameters<typeof sampleTask>[0] = {}) =>
@@ -26,7 +27,11 @@ test('a question to the coordinator stands among those to the member once they t
   const needsMe = new ProjectNeedsMe({
     lanes: lanes as unknown as ConstructorParameters<typeof ProjectNeedsMe>[0]['lanes'],
     content,
-    io: { reply: async () => {}, input: async () => ProjectTaskInputView.of({}) },
+    io: {
+      reply: async () => {},
+      input: async () => ProjectTaskInputView.of({}),
+      answerOf: () => ({ draft: new ProjectAnswerDraft(), follow() {} }),
+    },
     now: Date.now,
   });
   const stop = needsMe.start();

@@ -22,6 +22,7 @@ export function ProjectNeedsMeCard({
   onOpenCard,
   onOpenTask,
   onSend,
+  onAcknowledge,
 }: {
   item: ProjectNeedsMeItem;
   /** Who has the task. */
@@ -30,8 +31,10 @@ export function ProjectNeedsMeCard({
   onOpenCard: () => void;
   onOpenTask: () => void;
   onSend: () => void;
+  /** They have seen that it is settled. */
+  onAcknowledge: () => void;
 }) {
-  const { ask, draft, question, isOpen, sent } = item;
+  const { ask, draft, question, isOpen, isSettled, sent } = item;
   const { taskId, title, inputOptions } = ask.task;
   const body = useRef<HTMLDivElement>(null);
   const [height, setHeight] = useState<number>();
@@ -40,14 +43,14 @@ export function ProjectNeedsMeCard({
     <section
       className={styles.card}
       data-open={isOpen || undefined}
-      data-sent={sent ? true : undefined}
+      data-over={sent !== undefined || isSettled || undefined}
       data-testid={`needs-me-card:${taskId}`}
     >
       {!isOpen && (
         <Pressable
           kind="object"
           className={styles.cover}
-          aria-label={`${name}，等你回答，${title}`}
+          aria-label={`${name}，${isSettled ? NeedsMeText.settledWord : '等你回答'}，${title}`}
           onClick={onOpenCard}
         />
       )}
@@ -64,11 +67,15 @@ export function ProjectNeedsMeCard({
           <PersonPicture person={person} size={20} />
           <b className={styles.name}>{name}</b>
           <ContentSwap
-            swapKey={sent !== undefined}
+            swapKey={sent !== undefined || isSettled}
             className={styles.when}
             data-testid="needs-me-tick"
           >
-            <span className={styles.tick}>{sent ? '已回答' : <Waited since={item.since} />}</span>
+            <span className={styles.tick}>
+              {sent && '已回答'}
+              {isSettled && NeedsMeText.settledWord}
+              {!sent && !isSettled && <Waited since={item.since} />}
+            </span>
           </ContentSwap>
           <span className={styles.title}>{ProjectLiveText.shortTitle(title)}</span>
           <span className={styles.chevron}>
@@ -90,6 +97,7 @@ export function ProjectNeedsMeCard({
                 draft={draft}
                 options={inputOptions}
                 open={isOpen}
+                onAcknowledge={isSettled ? onAcknowledge : undefined}
                 onSend={() => {
                   setHeight(body.current?.offsetHeight);
                   onSend();

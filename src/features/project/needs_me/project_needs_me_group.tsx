@@ -36,6 +36,7 @@ export function ProjectNeedsMeGroup({
             onOpenCard={() => queue.open(taskId)}
             onOpenTask={() => onOpen(taskId)}
             onSend={() => void send(taskId)}
+            onAcknowledge={() => queue.acknowledge(taskId)}
           />
         </div>
       </RowCollapse>

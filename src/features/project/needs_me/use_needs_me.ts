@@ -9,6 +9,7 @@ import type { ProjectCardAsk } from '../cards/project_card_ask';
 import { useWorkClock } from '../clock/use_work_clock';
 import type { ProjectDetailController } from '../detail/project_detail_controller';
 import type { ProjectPerson } from '../people/project_people';
+import { taskDrafts } from '../task/act/task_draft';
 import { cardAskOf } from './project_card_asks';
 import { ProjectNeedsMe } from './project_needs_me';
 
@@ -22,6 +23,8 @@ export function useNeedsMe(
 ): ProjectNeedsMe {
   const clock = useWorkClock();
   const client = useProvider(DataProviders.restClient);
+  const drafts = useProvider(taskDrafts);
+  const { memberId = '' } = useProvider(DataProviders.authStore).value;
   const { lanes, repository } = controller;
   const needsMe =
     known.get(controller) ??
@@ -31,6 +34,10 @@ export function useNeedsMe(
       io: {
         reply: (taskId, answer) => repository.replyTaskInputWith(taskId, answer),
         input: (taskId, signal) => client.getTaskInput(taskId, signal),
+        answerOf: (taskId) => {
+          const draft = drafts.of(taskId);
+          return { draft: draft.answer, follow: (task) => draft.follow(task, memberId) };
+        },
       },
       now: () => clock.nowMs(),
     });

@@ -9,7 +9,8 @@ import type { ProjectDetailController } from '../../detail/project_detail_contro
 import * as MemberText from './member_text';
 
 /** Takes the member out of the project; its page stays. */
-export function useLeaveProject({ projectId, repository, home }: ProjectDetailController) {
+export function useLeaveProject(controller: ProjectDetailController) {
+  const { home } = controller;
   const { memberId } = useProvider(DataProviders.authStore).value;
   const overlays = useOverlays();
   const reports = useReports();
@@ -32,7 +33,7 @@ export function useLeaveProject({ projectId, repository, home }: ProjectDetailCo
     if (isSure) {
       setPhase('leaving');
       try {
-        await repository.removeProjectMember(projectId, memberId);
+        await controller.leave(memberId);
         setPhase('left');
         reports.done('已退出项目');
       } catch (error) {

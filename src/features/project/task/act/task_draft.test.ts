@@ -46,6 +46,17 @@ test.each<[string, ProjectTaskView, [string, number | undefined, string]]>([
   }
 });
 
+test('a board that lags behind, or has only the beginning of the question, takes no answer away', async () => {
+  const { draft, written } = await begin();
+  draft.follow(asking('哪一种颜色？', { waitingSince: 5 }), 'me');
+  draft.answer.text.value = '蓝';
+  draft.follow(ProjectTaskView.fromJson({ waitingInput: true, waitingSince: 5 }), 'me');
+  draft.follow(asking('大小？', { waitingSince: 3 }), 'me');
+  expect(written()).toEqual(['蓝', undefined, '']);
+  draft.follow(asking('现在？', { waitingSince: 7 }), 'me');
+  expect(written()).toEqual(['', undefined, '蓝']);
+});
+
 test('an answer on its way is left alone until it is known what became of it', async () => {
   const { draft, written } = await begin();
   draft.follow(asking('颜色？'), 'me');

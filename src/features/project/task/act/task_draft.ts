@@ -17,10 +17,19 @@ const KeptDraft = record({
 /** Tells a task's questions apart; undefined when it asks nothing. */
 export function questionKeyOf(task: ProjectTaskView | undefined): string | undefined {
   if (!task?.waitingInput) return undefined;
-  return `${task.waitingSince ?? 0}:${task.waitingQuestion ?? ''}`;
+  return `${task.waitingSince ?? 0}:${task.waitingQuestion ?? task.questionPreview ?? ''}`;
 }
 
-/** What the member has begun to write in the foot of a task's page. It waits there, also for the next page. */
+/** Boards lag behind the task's page, and bring only the beginning of a question: when it was asked tells most. */
+function isNews(question: string | undefined, known: string | undefined): boolean {
+  const [at = 0, knownAt = 0] = [question, known].map((key) => Number.parseInt(key ?? '0', 10));
+  return at > 0 && knownAt > 0 ? at > knownAt : question !== known;
+}
+
+/**
+ * What the member has begun to write about a task: in the foot of its page, or above the board, where the answer is the
+ * same. It waits there, also for the next page.
+ */
 export class TaskDraft {
   readonly answer = new ProjectAnswerDraft();
   readonly note = new ValueNotifier('');
@@ -42,10 +51,13 @@ export class TaskDraft {
    * become a note, in which they can still reach the agent.
    */
   follow(task: ProjectTaskView, memberId: string): void {
-    // An answer on its way decides itself what becomes of it.
-    if (!this.#isLoaded || this.answer.sending.value) return;
+    if (!this.#isLoaded) {
+      void this.loaded.then(() => this.follow(task, memberId));
+      return;
+    }
     const question = questionKeyOf(task);
-    if (question === this.#question) return;
+    // An answer on its way decides itself what becomes of it.
+    if (this.answer.sending.value || !isNews(question, this.#question)) return;
     const isOld = this.#question !== undefined;
     this.#question = question;
     if (!isOld) return;

@@ -118,7 +118,7 @@ function useFollowedTask(controller: ProjectTaskDetailController, draft: TaskDra
     const follow = () => {
       if (controller.task) draft.follow(controller.task, controller.memberId);
     };
-    void draft.loaded.then(follow);
+    follow();
     return controller.snapshot.listen(follow);
   }, [controller, draft]);
 }
