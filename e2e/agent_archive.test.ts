@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { TestMember } from '../server/test_member';
 import { journeyApp, type OpenOptions } from './support/journey_app';
 
 const app = journeyApp();
@@ -68,6 +69,27 @@ test('a tool that the owner has forbidden stays forbidden when an older answer c
   expect(await commands.getAttribute('aria-checked')).toBe('false');
   const { allowedTools } = world.agent('agent_aqi');
   expect(allowedTools).not.toContain('bash');
+});
+
+test('an open archive follows what its owner changes on another device', async () => {
+  const { faults, world } = app.server;
+  world.agent('agent_aqi').hostingEnabled = true;
+  const other = await TestMember.signIn(app.server, 'demo');
+  const change = (changes: Record<string, unknown>) =>
+    other.call('PATCH', '/api/agents/agent_aqi', changes);
+  const page = await openArchive('agent_aqi');
+  const service = page.getByRole('switch', { name: '在线服务' });
+  const isOn = () => service.getAttribute('aria-checked');
+  await change({ name: '阿启三号', hostingEnabled: false });
+  await page.getByRole('heading', { name: '阿启三号' }).first().waitFor();
+  expect(await isOn()).toBe('false');
+  // The server sends no news of these.
+  await change({ hostingEnabled: true });
+  faults.dropSockets();
+  await expect.poll(isOn, { timeout: 10_000 }).toBe('true');
+  await change({ prompt: '另一台写的设定' });
+  await page.getByRole('button', { name: /^角色设定/ }).tap();
+  await page.getByText('另一台写的设定').waitFor();
 });
 
 test('a job is cancelled with a swipe, and the agent deleted for good', async () => {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { drawPicture } from '../server/drawing/picture';
+import { TestMember } from '../server/test_member';
 import { journeyApp, type OpenOptions } from './support/journey_app';
 
 const app = journeyApp();
@@ -78,6 +79,17 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await page.getByRole('button', { name: '修改', exact: true }).tap();
   await page.getByText('密码已修改，请用新密码重新登录').waitFor();
   await page.getByPlaceholder('密码', { exact: true }).waitFor();
+});
+
+test('a signature that is written on another device shows at once', async () => {
+  app.server.world.user('usr_demo').signature = '旧的签名';
+  const other = await TestMember.signIn(app.server, 'demo');
+  const page = await openTab();
+  await page.getByText('旧的签名').waitFor();
+  await other.call('PATCH', '/api/users/usr_demo', { signature: '另一台写的签名' });
+  await page.getByText('另一台写的签名').waitFor();
+  await page.getByRole('button', { name: '编辑资料' }).tap();
+  expect(await page.getByLabel('签名').inputValue()).toBe('另一台写的签名');
 });
 
 test('the member signs out without a network', async () => {

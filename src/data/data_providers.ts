@@ -1,3 +1,4 @@
+import { Emitter } from '../core/notifier';
 import { type Provider, provider } from '../core/providers';
 import { BrowserImagePicker } from '../platform/image_picker';
 import { imageSizeOf } from '../platform/image_size';
@@ -53,6 +54,12 @@ export const sessionGovernor: Provider<SessionGovernor> = provider(
 export const workObserver: Provider<WorkObserver> = provider(
   'workObserver',
   () => new WorkObserver(),
+);
+
+/** The users whose profile changed, though it may be in what only the server can tell. */
+export const profileChanges: Provider<Emitter<string>> = provider(
+  'profileChanges',
+  () => new Emitter<string>(),
 );
 
 export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
@@ -117,6 +124,7 @@ export const wsConnectionManager: Provider<WsConnectionManager> = provider(
         onUserUpdated: (user) => {
           auth.applyUserUpdated(user);
           ref.get(myAgents).applyUserUpdated(user);
+          ref.get(profileChanges).emit(user.id);
         },
       },
       onIdentifyRejected: () => auth.forceLogout(),

@@ -152,6 +152,7 @@ test('a new avatar shows once its picture is there, and after five seconds in an
   warmPicture.mockReturnValue(new Promise(() => {}));
   const saving = controller.saveAvatar(new Blob());
   await vi.advanceTimersByTimeAsync(4999);
+  await controller.onNews();
   expect(controller.cell.value?.avatar).toBeUndefined();
   await vi.advanceTimersByTimeAsync(1);
   expect(await saving).toEqual({ message: '已保存', failed: false });

@@ -93,6 +93,12 @@ export class AgentArchiveController {
     if (this.cell.value) await this.cell.read().catch(() => {});
   }
 
+  /** The agent may have been changed elsewhere; fails with the server's error. */
+  async onNews(): Promise<void> {
+    // A new picture is news as well, but is not to show before it is there.
+    if (this.cell.value && !this.avatarBusy.busy) await this.cell.read();
+  }
+
   /** The member's friends are not the same any more. */
   async onFriendChanged(): Promise<void> {
     const { value: before } = this.friendAction;

@@ -3,6 +3,7 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import { useNewsOf } from '../../../data/people/use_news_of';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { usePage } from '../../../motion/pages/page_context';
 import { Pressable } from '../../../motion/pressable';
@@ -87,6 +88,7 @@ function useArchive(agentId: string): AgentArchiveController {
     void controller.load();
     return social.changes.listen(() => void controller.onFriendChanged());
   }, [controller, social]);
+  useNewsOf(agentId, () => controller.onNews());
   return controller;
 }
 

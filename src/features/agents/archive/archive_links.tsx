@@ -24,6 +24,11 @@ export function ArchiveLinks({ controller, agent, pages }: LinksProps) {
   const openWork = useOpenWork(agent);
   const { id: agentId } = agent;
   const { cell } = controller;
+  /** For what is rewritten as a whole: of most changes on another device there is no news. */
+  const openFresh = (open: AgentPages['openAgentPrompt']) => {
+    void controller.refreshSilently();
+    open(stack, { cell });
+  };
   return (
     <KelvoGroupSection title="查看与管理">
       <Link
@@ -44,14 +49,14 @@ export function ArchiveLinks({ controller, agent, pages }: LinksProps) {
         title="工具"
         subtitle="它能调用的工具与权限"
         divided
-        onClick={() => pages.openAgentTools(stack, { cell })}
+        onClick={() => openFresh(pages.openAgentTools)}
       />
       <Link
         kind="fileText"
         title="角色设定"
         subtitle="它的人设与做事规则"
         divided
-        onClick={() => pages.openAgentPrompt(stack, { cell })}
+        onClick={() => openFresh(pages.openAgentPrompt)}
       />
     </KelvoGroupSection>
   );

@@ -13,11 +13,17 @@ const agentWith = (prompt: string, owner = 'me') =>
 
 function open(
   known: AgentArchiveView | undefined,
-  { stored = agentWith('旧的'), texts = new Map<string, string>() } = {},
+  { stored = known ?? agentWith('旧的'), texts = new Map<string, string>() } = {},
 ) {
   const client = {
     getAgentArchive: vi.fn(async () => stored),
-    updateAgent: vi.fn(async (_: string, { prompt = '' }: AgentPatch) => agentWith(prompt)),
+    updateAgent: vi.fn(async (_: string, { prompt = '' }: AgentPatch) => {
+      stored = agentWith(prompt);
+      return stored;
+    }),
+  };
+  const saveElsewhere = (prompt: string) => {
+    stored = agentWith(prompt);
   };
   const kept = new KeptEdits({
     put: (id, text) => void (text ? texts.set(id, text) : texts.delete(id)),
@@ -27,7 +33,7 @@ function open(
   const cell = new AgentArchiveCell('a', client);
   cell.value = known;
   const setup = { memberId: 'me', cell, kept };
-  return { controller: new AgentPromptController(setup), client, cell, texts };
+  return { controller: new AgentPromptController(setup), client, cell, texts, saveElsewhere };
 }
 
 test('the archive’s record shows at once; a missing one is asked for, and only the owner gets in', async () => {
@@ -123,4 +129,37 @@ test('what was saved since shows first; the old edit is a tap away, until either
   controller.discard();
   expect(shown()).toEqual(['别处写的', undefined, 'preview']);
   expect(texts.size).toBe(0);
+});
+
+test('what was saved elsewhere comes into an untouched editor, and beside what was written', async () => {
+  const { controller, cell, texts, saveElsewhere } = open(agentWith('旧的'));
+  const shown = () => [controller.text.value, controller.other.value, controller.dirty.value];
+  saveElsewhere('别处写的');
+  await cell.read();
+  expect(shown()).toEqual(['别处写的', undefined, false]);
+  controller.write('别处写的，加一句');
+  saveElsewhere('别处又写的');
+  await cell.read();
+  expect(shown()).toEqual(['别处写的，加一句', '别处又写的', true]);
+
+  controller.write('别处写的，加两句');
+  controller.dispose();
+  const next = open(agentWith('别处又写的'), { texts });
+  await next.controller.start();
+  expect([next.controller.text.value, next.controller.other.value]).toEqual([
+    '别处又写的',
+    '别处写的，加两句',
+  ]);
+});
+
+test('a prompt that the member has not seen is replaced only once they have been offered it', async () => {
+  const { controller, client, saveElsewhere } = open(agentWith('旧的'));
+  controller.write('我写的');
+  saveElsewhere('别处写的');
+  expect(await controller.commit()).toBeUndefined();
+  expect(client.updateAgent).not.toHaveBeenCalled();
+  expect([controller.text.value, controller.other.value]).toEqual(['我写的', '别处写的']);
+  await controller.commit();
+  expect(client.updateAgent).toHaveBeenCalledExactlyOnceWith('a', { prompt: '我写的' });
+  expect([controller.save.value, controller.other.value]).toEqual(['saved', undefined]);
 });

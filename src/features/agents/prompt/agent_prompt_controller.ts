@@ -1,5 +1,5 @@
 import * as FailText from '../../../core/fail_text';
-import { ValueNotifier } from '../../../core/notifier';
+import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { isOther, type KeptEdits } from '../../../data/kept_edits';
 import { type AgentArchiveView, isOwnedBy } from '../../../protocol/agent_archive';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
@@ -39,6 +39,9 @@ export class AgentPromptController {
   readonly cameBack = new ValueNotifier(false);
   readonly #setup: AgentPromptSetup;
   readonly #keptId: string;
+  readonly #stopFollowing: Unsubscribe;
+  /** What of the saved prompt the member has had in the editor. */
+  #seen = '';
   #loads = 0;
   #savedTimer: ReturnType<typeof setTimeout> | undefined;
   #nothingTimer: ReturnType<typeof setTimeout> | undefined;
@@ -50,6 +53,7 @@ export class AgentPromptController {
     this.#keptId = `agent.${setup.cell.agentId}.prompt`;
     const { value: known } = setup.cell;
     if (known && isOwnedBy(known, setup.memberId)) this.#adopt(known);
+    this.#stopFollowing = setup.cell.listen((agent) => agent && this.#follow(agent));
   }
 
   async start(): Promise<void> {
@@ -85,7 +89,7 @@ export class AgentPromptController {
     this.#hideNothing();
     this.#typedSinceSave = true;
     this.#compare();
-    this.#setup.kept.keep(this.#keptId, text, this.#saved);
+    this.#setup.kept.keep(this.#keptId, text, this.#seen);
   }
 
   /** Goes on with the other version; the one that stood in the editor is kept in its place. */
@@ -95,10 +99,11 @@ export class AgentPromptController {
     const { value: text } = this.text;
     this.#setup.kept.putAside(this.#keptId, text, this.#saved);
     this.other.value = text;
+    this.#seen = this.#saved;
     this.write(other);
   }
 
-  /** Answers with what went wrong. */
+  /** Answers with what went wrong. What was saved elsewhere is not replaced before the member has been offered it. */
   async commit(): Promise<string | undefined> {
     if (this.phase.value !== 'ready' || this.save.value !== 'idle') return undefined;
     this.#hideNothing();
@@ -108,9 +113,19 @@ export class AgentPromptController {
       return undefined;
     }
     const { cell, kept } = this.#setup;
+    const { value: text } = this.text;
+    const before = this.#saved;
     this.save.value = 'saving';
     try {
-      const agent = await cell.save({ prompt: this.text.value.trim() });
+      // The server sends no news of a prompt.
+      await cell.read();
+      const isUnseen = this.dirty.value && isOther(this.#saved, before);
+      const isDiscarded = this.text.value !== text;
+      if (isUnseen || isDiscarded || this.#disposed) {
+        this.save.value = 'idle';
+        return undefined;
+      }
+      const agent = await cell.save({ prompt: text.trim() });
       if (this.#disposed) return undefined;
       kept.forgetAll(this.#keptId);
       this.other.value = undefined;
@@ -132,13 +147,12 @@ export class AgentPromptController {
     this.#hideNothing();
     this.#setup.kept.forget(this.#keptId);
     this.#adopt(agent);
-    if (this.other.value !== undefined && !isOther(this.other.value, agent.prompt)) {
-      this.other.value = undefined;
-    }
+    this.#dropSameOther();
   }
 
   dispose(): void {
     this.#disposed = true;
+    this.#stopFollowing();
     this.#loads += 1;
     clearTimeout(this.#savedTimer);
     clearTimeout(this.#nothingTimer);
@@ -157,13 +171,39 @@ export class AgentPromptController {
   #take(agent: AgentArchiveView): void {
     this.agent.value = agent;
     this.text.value = agent.prompt;
+    this.#seen = agent.prompt;
     this.#compare();
+  }
+
+  /** A new prompt comes into an untouched editor, and beside what was written. */
+  #follow(agent: AgentArchiveView): void {
+    if (this.phase.value !== 'ready') return;
+    const { prompt } = agent;
+    const isNews = isOther(prompt, this.#saved);
+    this.agent.value = agent;
+    if (!isNews) return;
+    if (this.dirty.value && isOther(prompt, this.text.value)) {
+      this.other.value = prompt;
+      return;
+    }
+    if (!this.dirty.value) this.text.value = prompt;
+    this.#seen = prompt;
+    this.#dropSameOther();
+    this.#compare();
+  }
+
+  /** There is no use in offering what is saved, and in the editor. */
+  #dropSameOther(): void {
+    const { value: other } = this.other;
+    if (other !== undefined && !isOther(other, this.#saved)) this.other.value = undefined;
   }
 
   /** Goes on with what the member wrote last time and did not save, or offers it beside what was saved since. */
   async #restore(): Promise<void> {
-    const { text, aside } = await this.#setup.kept.resume(this.#keptId, this.#saved);
+    const saved = this.#saved;
+    const { text, aside } = await this.#setup.kept.resume(this.#keptId, saved);
     if (this.dirty.value || this.#disposed) return;
+    if (saved !== this.#saved) return this.#restore();
     this.text.value = text;
     this.other.value = aside;
     this.#compare();

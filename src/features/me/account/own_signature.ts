@@ -3,17 +3,29 @@ import { ValueNotifier } from '../../../core/notifier';
 /** The member's signature; undefined until it is known. */
 export class OwnSignature extends ValueNotifier<string | undefined> {
   readonly #read: () => Promise<string>;
+  /** Rises with each question and each change: what has a lower number than the text that is shown is older. */
+  #turn = 0;
+  #shownTurn = 0;
 
   constructor(read: () => Promise<string>) {
     super(undefined);
     this.#read = read;
   }
 
-  /** Reads it, also after a failure. Never fails. */
+  /** Reads it, also again; fails with the server's error. */
   async load(): Promise<void> {
-    if (this.value !== undefined) return;
-    const text = await this.#read().catch(() => undefined);
-    // What the member has saved meanwhile is newer.
-    this.value ??= text;
+    const turn = ++this.#turn;
+    this.#show(turn, await this.#read());
+  }
+
+  /** The member has changed it. */
+  change(text: string): void {
+    this.#show(++this.#turn, text);
+  }
+
+  #show(turn: number, text: string): void {
+    if (turn < this.#shownTurn) return;
+    this.#shownTurn = turn;
+    this.value = text;
   }
 }

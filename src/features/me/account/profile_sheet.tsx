@@ -28,7 +28,10 @@ export function MeProfileSheet({
 }) {
   const oldSignature = useValue(ownSignature);
   const [isRead, setIsRead] = useState(false);
-  useEffect(() => void ownSignature.load().then(() => setIsRead(true)), [ownSignature]);
+  useEffect(() => {
+    const settle = () => setIsRead(true);
+    ownSignature.load().then(settle, settle);
+  }, [ownSignature]);
   const initial = { name: oldName, signature: oldSignature ?? '' };
   const typed = useValue(draft);
   const entered = {

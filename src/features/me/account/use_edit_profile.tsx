@@ -37,6 +37,6 @@ export function useEditProfile(signature: OwnSignature): () => Promise<void> {
       const { avatar } = auth.value;
       auth.applyUserUpdated({ id: memberId, displayName: changes.name, avatar });
     }
-    if (changes.signature !== undefined) signature.value = changes.signature;
+    if (changes.signature !== undefined) signature.change(changes.signature);
   };
 }

@@ -2,8 +2,9 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
-import { useValue } from '../../../core/use_value';
+import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import { useNewsOf } from '../../../data/people/use_news_of';
 import type { OrgSummaryLite } from '../../../protocol/organisation';
 import { OwnSignature } from '../account/own_signature';
 import { compactDefault } from '../auto_compact/compact_default';
@@ -44,18 +45,19 @@ export function useMeFacts() {
     });
     take(client.listDevices(), ({ length }) => isNewest() && setDeviceCount(length));
   };
+  const memberId = useRead(auth, ({ value }) => value.memberId);
+  const keepOrgs = (orgs: readonly OrgSummaryLite[]) => {
+    if (auth.value.memberId === memberId) auth.keep({ orgNames: namesOf(orgs) });
+  };
   const readAll = useEffectEvent(() => {
-    const { memberId } = auth.value;
     if (!memberId) return;
-    const keepOrgs = (orgs: readonly OrgSummaryLite[]) => {
-      if (auth.value.memberId === memberId) auth.keep({ orgNames: namesOf(orgs) });
-    };
     if (contacts.loaded) keepOrgs(contacts.orgs);
     else take(client.listMyOrgs(), keepOrgs);
-    void signature.load();
+    take(signature.load(), () => {});
     readValues();
   });
   useEffect(() => readAll(), []);
+  useNewsOf(memberId, () => Promise.all([signature.load(), client.listMyOrgs().then(keepOrgs)]));
 
   const pageLeft = (kind: MePageKind) => {
     if (isShown() && valuePages.includes(kind)) readValues();
