@@ -133,3 +133,45 @@ test('the rows of an agent stay where they are when its model comes', async () =
   await page.getByRole('button', { name: /^模型./ }).waitFor();
   expect(await mute.boundingBox()).toEqual(before);
 });
+
+test('an announcement that is not finished waits, though the window unfolds over it', async () => {
+  const page = await app.open();
+  await openInfo(page, 'ch_trio');
+  const open = () => page.getByRole('button', { name: /^群公告/ }).tap();
+  await open();
+  await page.getByTestId('ann-input').fill('周五之前');
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await page.getByTestId('ann-input').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '聊天信息' }).tap();
+  await open();
+  await expect.poll(() => page.getByTestId('ann-input').inputValue()).toBe('周五之前');
+});
+
+test('who is removed from a group is back in the chat, and hears why it cannot be opened later', async () => {
+  const { world } = app.server;
+  const group = groupOf('ch_overseas');
+  // Stands in for the host app, which tells of tapped notifications.
+  const prepare = (page: Page) =>
+    page.addInitScript(() => Object.assign(window, { kelvoHost: { call: async () => undefined } }));
+  const page = await app.open({ prepare });
+  await openInfo(page, group.id);
+  const told = [...group.members.keys()];
+  group.members.delete('usr_demo');
+  world.push(told, 'channel.member.updated', {
+    channelId: group.id,
+    action: 'removed',
+    userIds: ['usr_demo'],
+    memberCount: group.members.size,
+  });
+  await page.getByText('你已不在该群聊，仅可查看历史消息').waitFor();
+  await page.getByRole('button', { name: '退出群聊' }).waitFor({ state: 'detached' });
+
+  await page.reload();
+  await page.locator('[data-row="ch_company"]').waitFor();
+  await page.evaluate((channelId) => {
+    const args = { extras: { channelId } };
+    const detail = { channel: 'kelvo_mobile/push', method: 'notificationOpened', args };
+    window.dispatchEvent(new CustomEvent('kelvo-host-call', { detail }));
+  }, group.id);
+  await page.getByText('加载失败，你已不在这个会话里').waitFor();
+});

@@ -16,6 +16,8 @@ export interface ChatDetailProps {
   readonly onReset: (anchor: DOMRect) => void;
   /** The member has left the group. */
   readonly onLeft: () => void;
+  /** Somebody else has removed the member from the group: there is nothing left to show. */
+  readonly onRemoved: () => void;
 }
 
 const detailPage = new ViewOnDemand<ChatDetailProps>(async () => {

@@ -123,7 +123,7 @@ const request = {
   question: '用旧的吗？',
 };
 
-test('an answer that the server refuses stays in the sheet, and closes it once it is taken', async () => {
+test('an answer that the server refuses stays, also for the next sheet, until it is taken', async () => {
   const { screen, replyTaskInput, update } = await showCard('system', request);
   const words = screen.getByText(request.question).element();
   await screen.getByRole('button', { name: '回答提问' }).click();
@@ -141,6 +141,10 @@ test('an answer that the server refuses stays in the sheet, and closes it once i
   await expect.element(field).toHaveValue(' 用新的 ');
   await expect.element(field).toHaveFocus();
 
+  await screen.getByRole('button', { name: '关闭' }).click();
+  await expect.element(field).not.toBeInTheDocument();
+  await screen.getByRole('button', { name: '回答提问' }).click();
+  await expect.element(field).toHaveValue(' 用新的 ');
   await send.click();
   await expect.element(field).not.toBeInTheDocument();
   expect(replyTaskInput.mock.calls).toEqual([

@@ -11,6 +11,17 @@ interface HeaderSources extends ChatSources {
   readonly modelName: string | undefined;
 }
 
+/** Nothing is told any more of a group that the member is out of. */
+export const unknownGroup: ChatHeaderVm = {
+  title: '群聊',
+  accent: 'cobalt',
+  isAgent: false,
+  isMyAgent: false,
+  isGroup: false,
+  dot: 'none',
+  subtitle: '',
+};
+
 export function headerVmOf(row: ChannelSummary, sources: HeaderSources): ChatHeaderVm {
   if (row.channelType !== 'dm') return groupHeader(row, sources);
   const { setup, people } = sources;

@@ -1,3 +1,4 @@
+import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import * as TimeStampUtil from '../../../core/time_stamp_util';
 import { pageSize } from '../../../data/messages/page_merge';
@@ -22,6 +23,8 @@ interface ChatHistorySetup
   > {
   /** `topKey` may be another one now. */
   readonly onTopChange: () => void;
+  /** The chat is not in the member's list, and the server does not show it to them. */
+  readonly onGone: () => void;
 }
 
 /**
@@ -84,8 +87,12 @@ export class ChatHistory {
   async ensureHistory(): Promise<void> {
     const { sessions, channels, channelWindow } = this.#setup;
     this.#lacksRow = !channels.channelOf(this.#channelId);
-    if (this.#lacksRow) void channelWindow.ensure([this.#channelId]);
-    await this.#load(() => sessions.activate(this.#channelId));
+    const looking = this.#lacksRow && channelWindow.ensure([this.#channelId]);
+    await this.#load(() =>
+      looking && !this.isHistoryLoaded
+        ? this.#loadUnlisted(looking)
+        : sessions.activate(this.#channelId),
+    );
   }
 
   /** Shows the session of a project, or the plain one; whether its messages came. Fails when it was refused. */
@@ -223,6 +230,18 @@ export class ChatHistory {
     return this.#setup.channelId;
   }
 
+  /** No session is known of a chat without a row, which may be one that the member is out of. */
+  async #loadUnlisted(looking: Promise<void>): Promise<void> {
+    const { messages, channels, onGone } = this.#setup;
+    try {
+      await messages.history.refetchHistory(this.#channelId);
+    } catch (error) {
+      const isRefused = error instanceof KelvoApiError && [403, 404].includes(error.status);
+      if (isRefused) await looking;
+      if (isRefused && !this.#disposed && !channels.channelOf(this.#channelId)) onGone();
+    }
+  }
+
   /** What fails is tried again as long as nothing newer is asked for. */
   async #load(load: () => Promise<unknown>): Promise<void> {
     const { reads } = this.#setup;
@@ -240,7 +259,10 @@ export class ChatHistory {
       if (this.#disposed || turn !== this.#loads) return;
       this.historyFailed.value = !this.isHistoryLoaded;
       this.historyLoading.value = false;
-      if (this.historyFailed.value) throw new Error('the newest messages did not come');
+      if (this.historyFailed.value) {
+        if (this.#setup.channels.hasLeft(this.#channelId)) return;
+        throw new Error('the newest messages did not come');
+      }
       this.markReadIfNeeded({ force: true });
       this.#inferReachedTop();
       // The messages are there, but not which session they are of.

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { message, settled } from '../../../data/testing/message_stand_ins';
 import { ChannelMemberLite } from '../../../protocol/channel_member';
 import { GuideAgentLite } from '../../../protocol/guide_agent';
@@ -260,6 +261,25 @@ test('who is removed from a group can read it, and write again once they are bac
   world.channels.applyChannelUpsert(ClientChannelUpsertEnvelope.fromJson({ channel: row }));
   await settled();
   expect(chat.blockedText.value).toBeUndefined();
+});
+
+test('a group that the server neither lists nor shows is one that the member is out of', async () => {
+  const chat = world.open('gone');
+  const refusal = new KelvoApiError({ status: 404, error: '会话不存在' });
+  const opening = chat.history.ensureHistory();
+  await world.server.next().fail(KelvoApiError.noReply());
+  await opening;
+  expect(chat.blockedText.value).toBeUndefined();
+
+  const again = chat.history.ensureHistory();
+  await world.server.next().fail(refusal);
+  await again;
+  await settled();
+  expect(chat.blockedText.value).toBe('你已不在该群聊，无法发送消息');
+  expect(chat.header.value?.title).toBe('群聊');
+  // Another try would end the same way.
+  await vi.advanceTimersByTimeAsync(minute);
+  expect(world.server.asked).toEqual([]);
 });
 
 test('the switch names the device and the session', async () => {

@@ -10,7 +10,7 @@ import { ChatBerrDisposals } from './chat_berr_disposals';
 import { ChatBgWorkClock } from './chat_bg_work_clock';
 import * as ChatBillingErrorRule from './chat_billing_error_rule';
 import { ChatHeaderSwitchFeed } from './chat_header_switch_feed';
-import { headerVmOf } from './chat_header_vm';
+import { headerVmOf, unknownGroup } from './chat_header_vm';
 import { ChatHistory } from './chat_history';
 import type {
   ChatBgWorkVm,
@@ -120,7 +120,14 @@ export class ChatViewController {
     this.#sources = { setup, people: new ChatPeople(setup) };
     this.#notices = new ChatNotices(this.#sources);
     this.headerSwitch = new ChatHeaderSwitchFeed(setup);
-    this.history = new ChatHistory({ ...setup, onTopChange: () => this.#scheduleRebuild() });
+    this.history = new ChatHistory({
+      ...setup,
+      onTopChange: () => this.#scheduleRebuild(),
+      onGone: () => {
+        setup.channels.applyLeft(setup.channelId);
+        this.#markAll();
+      },
+    });
     this.writing = new ChatWriting(setup);
     this.billing = new ChatBerrDisposals({
       chat: this,
@@ -405,6 +412,7 @@ export class ChatViewController {
     const row = this.#row;
     if (row) this.header.value = headerVmOf(row, { ...sources, modelName: this.#modelName });
     this.notice.value = this.#notices.noticeOf(row);
+    if (this.notice.value.kind === 'left') this.header.value ??= unknownGroup;
     this.blockedText.value = blockedTextOf(this.notice.value);
     this.hasStopTargets.value = ChatTargets.stopTargetIds(sources, row).length > 0;
   }

@@ -80,6 +80,7 @@ function NoMessages({
       )}
       {hasFailed && (
         <HistoryStatus
+          chat={chat}
           failed
           onRetry={() => void chat.history.ensureHistory()}
           data-testid="flow-failed"

@@ -15,6 +15,7 @@ export function TopRow({ chat, atEnd }: { chat: ChatViewController; atEnd: boole
   const failed = older === 'failed';
   return (
     <HistoryStatus
+      chat={chat}
       failed={failed}
       onRetry={() => void chat.history.retryOlder()}
       data-testid={failed ? 'older-failed' : 'older-loading'}
@@ -22,15 +23,19 @@ export function TopRow({ chat, atEnd }: { chat: ChatViewController; atEnd: boole
   );
 }
 
+/** Who is out of the group is not offered another try: the server would refuse it as well. */
 export function HistoryStatus({
+  chat,
   failed,
   onRetry,
   'data-testid': testId,
 }: {
+  chat: ChatViewController;
   failed: boolean;
   onRetry: () => void;
   'data-testid': string;
 }) {
+  const hasLeft = useValue(chat.notice).kind === 'left';
   return (
     <div className={styles.status} role="status" data-testid={testId}>
       {failed ? (
@@ -38,10 +43,16 @@ export function HistoryStatus({
           <span className={styles.alert}>
             <KelvoLineIcon kind="alert" size={16} />
           </span>
-          加载失败
-          <Pressable kind="text" className={styles.retry} onClick={onRetry}>
-            重试
-          </Pressable>
+          {hasLeft ? (
+            '加载失败，你已不在这个会话里'
+          ) : (
+            <>
+              加载失败
+              <Pressable kind="text" className={styles.retry} onClick={onRetry}>
+                重试
+              </Pressable>
+            </>
+          )}
         </ArriveFade>
       ) : (
         <ArriveFade grace className={styles.line}>

@@ -5,6 +5,7 @@ import { usePage, usePageStack, useRootStack } from '../../../motion/pages/page_
 import type { PageEntry } from '../../../motion/pages/page_stack';
 import { openChatDetail, openChatDetailDrawer } from '../../chat_detail/open';
 import * as ChatListProviders from '../../chat_list/chat_list_providers';
+import { noticeText } from '../model/chat_notice';
 import { useConversationReset } from '../sessions/use_conversation_reset';
 import type { OpenConversation } from './open_conversation';
 import { useChatSearch } from './use_chat_search';
@@ -38,8 +39,15 @@ export function useChatDetail(conversation: OpenConversation): () => void {
       close();
       if (selected.value?.channelId === channelId) selected.value = undefined;
     },
+    onRemoved: () => {
+      if (!detail.current) return;
+      (page ? stack : rootStack).popUntil(detail.current);
+      close();
+    },
   };
   return () => {
+    // Nothing is told any more of a group that the member is out of.
+    if (channels.hasLeft(channelId)) return conversation.hint(noticeText(chat.notice.value));
     detail.current = page
       ? openChatDetail(stack, actions)
       : openChatDetailDrawer(rootStack, actions);

@@ -1,5 +1,6 @@
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
+import { keptEdits } from '../../../data/kept_edits';
 import type { SystemEventPayload } from '../../../protocol/card_payloads';
 import { OnDemand, ViewOnDemand } from '../../../widgets/on_demand';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
@@ -19,9 +20,11 @@ export function prepareReplyInput(): void {
 export function useReplyInput() {
   const overlays = useOverlays();
   const client = useProvider(DataProviders.restClient);
-  return (request: SystemEventPayload): void => {
+  const edits = useProvider(keptEdits);
+  return (request: SystemEventPayload, messageId: string): void => {
     const { taskId, agentName, question = '' } = request;
     if (!taskId) return;
+    const keptId = `reply.${messageId}`;
     void overlays.showSheet(
       (page) => (
         <OnDemand
@@ -30,7 +33,12 @@ export function useReplyInput() {
             agentName,
             question,
             context: taskLineOf(request),
-            submit: (answer) => client.replyTaskInput(taskId, answer),
+            begun: () => edits.of(keptId),
+            onChange: (answer) => edits.keep(keptId, answer, ''),
+            submit: async (answer) => {
+              await client.replyTaskInput(taskId, answer);
+              edits.forget(keptId);
+            },
             onClose: () => page.pop(),
           }}
         />

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { Pressable } from '../../../motion/pressable';
@@ -13,6 +13,9 @@ export interface ReplyInputSheetProps {
   /** The task, and the project that it belongs to. */
   readonly context: string;
   readonly question: string;
+  /** What the member wrote before and did not send. */
+  readonly begun: () => Promise<string | undefined>;
+  readonly onChange: (answer: string) => void;
   /** Fails with the server's error. */
   readonly submit: (answer: string) => Promise<void>;
   readonly onClose: () => void;
@@ -23,8 +26,8 @@ export function ChatReplyInputSheet({
   agentName,
   context,
   question,
-  submit,
   onClose,
+  ...answer
 }: ReplyInputSheetProps) {
   return (
     <div className={styles.sheet}>
@@ -38,18 +41,17 @@ export function ChatReplyInputSheet({
         <ChatCardChrome.Chip text={context} className={styles.chip} />
         <p className={styles.question}>{question}</p>
       </div>
-      <AnswerBar submit={submit} onSent={onClose} />
+      <AnswerBar {...answer} onSent={onClose} />
     </div>
   );
 }
 
 function AnswerBar({
+  begun,
+  onChange,
   submit,
   onSent,
-}: {
-  submit: ReplyInputSheetProps['submit'];
-  onSent: () => void;
-}) {
+}: Pick<ReplyInputSheetProps, 'begun' | 'onChange' | 'submit'> & { onSent: () => void }) {
   const reports = useReports();
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState('');
@@ -57,6 +59,11 @@ function AnswerBar({
   const waits = useBusyGrace(busy);
   const answer = text.trim();
   useLayoutEffect(() => field.current?.focus({ preventScroll: true }), []);
+  const goOn = useEffectEvent(async () => {
+    const before = await begun();
+    if (before) setText((text) => text || before);
+  });
+  useEffect(() => void goOn(), []);
 
   const send = async () => {
     if (!answer || busy) return;
@@ -82,7 +89,10 @@ function AnswerBar({
         aria-label="回答"
         enterKeyHint="send"
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={({ target }) => {
+          setText(target.value);
+          onChange(target.value);
+        }}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
           event.preventDefault();

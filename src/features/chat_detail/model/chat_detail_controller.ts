@@ -109,6 +109,10 @@ export class ChatDetailController {
     this.#warmUp();
   }
 
+  get channelId(): string {
+    return this.#setup.chat.channelId;
+  }
+
   /** Fails with the server's error. The new name shows after `delay`, once whoever gave it has left their page. */
   async renameGroup(name: string, delay: number): Promise<void> {
     const { client, channels, chat } = this.#setup;

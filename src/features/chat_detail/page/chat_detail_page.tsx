@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
@@ -12,7 +12,7 @@ import { DirectChatDetail } from './direct_chat_detail';
 import { GroupDetail } from './group_detail';
 
 /** Who is in a chat, what can be set for it, and how to leave it. */
-export function ChatDetailPage({ chat, onClose, ...actions }: ChatDetailProps) {
+export function ChatDetailPage({ chat, onClose, onRemoved, ...actions }: ChatDetailProps) {
   const controller = useDetail(chat);
   const now = useValue(controller.vm);
   const head = useValue(controller.dmHead);
@@ -20,8 +20,13 @@ export function ChatDetailPage({ chat, onClose, ...actions }: ChatDetailProps) {
   const [leaving, setLeaving] = useState(false);
   const [last, setLast] = useState(now);
   if (now && now !== last) setLast(now);
-  // A page that goes with its chat stays as it was. It is empty when the member is out of the group otherwise.
-  const vm = now ?? (hasLeft && !leaving ? undefined : last);
+  // A page that goes with its chat stays as it was.
+  const vm = now ?? last;
+  const wasRemoved = hasLeft && !leaving;
+  const closeRemoved = useEffectEvent(onRemoved);
+  useEffect(() => {
+    if (wasRemoved) closeRemoved();
+  }, [wasRemoved]);
   const close = onClose && (
     <KelvoGlassButton label="关闭" icon={<KelvoLineIcon kind="x" size={20} />} onClick={onClose} />
   );

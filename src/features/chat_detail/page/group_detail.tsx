@@ -22,7 +22,7 @@ import { ChatDetailSwitches } from './chat_detail_switches';
 import { ChatGroupHead } from './chat_group_head';
 import { ResetSection, SearchRow } from './common_rows';
 
-export interface DetailBodyProps extends Omit<ChatDetailProps, 'onClose'> {
+export interface DetailBodyProps extends Omit<ChatDetailProps, 'onClose' | 'onRemoved'> {
   readonly controller: ChatDetailController;
   readonly vm: ChatDetailVm;
 }
@@ -64,6 +64,7 @@ export function GroupDetail({
     stack.open(
       MotionRoutes.push(() => (
         <ChatRenamePage
+          channelId={channelId}
           initialName={name}
           onSubmit={(newName, delay) => controller.renameGroup(newName, delay)}
         />

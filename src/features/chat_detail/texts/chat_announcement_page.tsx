@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { apiMessage } from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
@@ -11,6 +11,7 @@ import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import type { ChatDetailController } from '../model/chat_detail_controller';
 import { AnnouncementField, longestAnnouncement } from './announcement_field';
 import styles from './chat_texts.module.css';
+import { useKeptText } from './use_kept_text';
 
 /** What a group's creator has to tell everybody; only the creator can change it. */
 export function ChatAnnouncementPage({ controller }: { controller: ChatDetailController }) {
@@ -20,19 +21,25 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
   const [editing, setEditing] = useState(mayEdit && current === '');
   const [saving, setSaving] = useState(false);
   const [saves, setSaves] = useState(0);
-  const [text, setText] = useState('');
+  const edit = useKeptText(`${controller.channelId}.announcement`, current);
+  const { text } = edit;
   const isShown = useIsShown();
   const reports = useReports();
   const leave = () => {
     if (!saving) setEditing(false);
   };
   usePopGuard(!editing, leave);
+  const open = useEffectEvent(() => {
+    if (editing) void edit.begin();
+  });
+  useEffect(() => open(), []);
 
   const submit = async () => {
     if (saving) return;
     setSaving(true);
     try {
       await controller.setAnnouncement(text);
+      edit.forget();
       if (!isShown()) return;
       setEditing(false);
       setSaves(saves + 1);
@@ -59,7 +66,7 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
     <KelvoGlassTextButton
       label="编辑"
       onClick={() => {
-        setText(current);
+        void edit.begin();
         setEditing(true);
       }}
       data-testid="ann-edit"
@@ -74,9 +81,10 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
       trailing={editing ? doneButton : editButton}
     >
       <div className={styles.form}>
+        {editing && !saving && edit.otherVersion}
         <KelvoGroupSection footer={editing && <Counter length={text.length} />}>
           {editing ? (
-            <AnnouncementField text={text} readOnly={saving} onChange={setText} />
+            <AnnouncementField text={text} readOnly={saving} onChange={edit.write} />
           ) : (
             <ArriveFade arrive={saves > 0}>
               <div className={styles.announcement} data-empty={current === '' || undefined}>

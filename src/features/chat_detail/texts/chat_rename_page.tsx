@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { apiMessage } from '../../../core/fail_text';
 import { firstUnits } from '../../../core/first_units';
 import { useIsShown } from '../../../core/use_is_shown';
@@ -11,6 +11,7 @@ import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import styles from './chat_texts.module.css';
+import { useKeptText } from './use_kept_text';
 
 const longestName = 32;
 /** The page has left by then, and the member sees the name change. */
@@ -18,9 +19,11 @@ const showDelay = 300;
 
 /** Where a group gets another name. */
 export function ChatRenamePage({
+  channelId,
   initialName,
   onSubmit,
 }: {
+  channelId: string;
   initialName: string;
   /** Fails with the server's error; the name is to show only after `delay`. */
   onSubmit: (name: string, delay: number) => Promise<void>;
@@ -29,17 +32,21 @@ export function ChatRenamePage({
   const isShown = useIsShown();
   const reports = useReports();
   const field = useRef<HTMLInputElement>(null);
-  const [text, setText] = useState(initialName);
+  const edit = useKeptText(`${channelId}.name`, initialName);
+  const { text } = edit;
   const [saving, setSaving] = useState(false);
   const name = text.trim();
   const canSubmit = name !== '' && name !== initialName;
   useLateFocus(field);
+  const open = useEffectEvent(edit.begin);
+  useEffect(() => void open(), []);
 
   const submit = async () => {
     if (saving || !canSubmit) return;
     setSaving(true);
     try {
       await onSubmit(name, showDelay);
+      edit.forget();
       if (isShown()) page?.maybePop();
     } catch (error) {
       if (!isShown()) return;
@@ -70,6 +77,7 @@ export function ChatRenamePage({
           void submit();
         }}
       >
+        {!saving && edit.otherVersion}
         <KelvoGroupSection>
           <div className={styles.nameRow} data-saving={saving || undefined}>
             <input
@@ -80,14 +88,14 @@ export function ChatRenamePage({
               autoComplete="off"
               readOnly={saving}
               value={text}
-              {...limitedText((text) => firstUnits(text, longestName), setText)}
+              {...limitedText((text) => firstUnits(text, longestName), edit.write)}
               data-testid="rename-input"
             />
             {text && (
               <ClearButton
                 field={field}
                 disabled={saving}
-                onClear={() => setText('')}
+                onClear={() => edit.write('')}
                 data-testid="rename-clear"
               />
             )}

@@ -2,12 +2,26 @@ import { expect, test, vi } from 'vitest';
 import { firstUnits } from '../../../core/first_units';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import { override, ProviderContainer } from '../../../core/providers';
+import { KeptEdits, keptEdits } from '../../../data/kept_edits';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import type { ChatDetailController } from '../model/chat_detail_controller';
 import type { ChatDetailVm } from '../model/chat_detail_vms';
 import { ChatAnnouncementPage, canSubmit } from './chat_announcement_page';
 import { ChatRenamePage } from './chat_rename_page';
+
+/** A page of the app, and what earlier ones have kept. */
+async function showPage(kept = new Map<string, string>()) {
+  const stored = new Map(kept);
+  const edits = new KeptEdits({
+    put: (id, text) => void (text ? stored.set(id, text) : stored.delete(id)),
+    load: async () => kept,
+    clearOnLogout: async () => {},
+  });
+  const container = new ProviderContainer([override(keptEdits, edits)]);
+  return { ...(await showOverlayApp(undefined, container)), stored };
+}
 
 test.each([
   ['群聊', 2, '群聊'],
@@ -31,16 +45,24 @@ test('a name that the server refuses stays, to be tried again', async () => {
   const refusal = new KelvoApiError({ status: 409, error: '该群聊已解散' });
   const rename = vi.fn(async (_name: string, _delay: number) => {});
   rename.mockRejectedValueOnce(refusal).mockRejectedValueOnce(KelvoApiError.noReply());
-  const { screen, stack } = await showOverlayApp();
-  const page = stack.open(
-    MotionRoutes.push(() => <ChatRenamePage initialName="产品群" onSubmit={rename} />),
-  );
+  const { screen, stack, stored } = await showPage();
+  const open = () =>
+    stack.open(
+      MotionRoutes.push(() => (
+        <ChatRenamePage channelId="c" initialName="产品群" onSubmit={rename} />
+      )),
+    );
+  let page = open();
   const input = screen.getByTestId('rename-input');
   const done = screen.getByTestId('rename-done');
   await expect.element(done).toBeDisabled();
   await input.fill('  产品群 ');
   await expect.element(done).toBeDisabled();
   await input.fill(`  ${'新'.repeat(40)}`);
+  await expect.element(input).toHaveValue(`  ${'新'.repeat(30)}`);
+  page.pop();
+  await page.gone;
+  page = open();
   await expect.element(input).toHaveValue(`  ${'新'.repeat(30)}`);
 
   await done.click();
@@ -51,15 +73,16 @@ test('a name that the server refuses stays, to be tried again', async () => {
   await done.click();
   await page.result;
   expect(rename).toHaveBeenLastCalledWith('新'.repeat(30), 300);
+  expect(stored.size).toBe(0);
 });
 
-test('an announcement is changed in its place; the way back only leaves the field', async () => {
+test('an announcement is changed in its place; the way back leaves the field, not what is in it', async () => {
   const vm = new ValueNotifier({ announcement: '旧', isCreator: true, notice: 'none' });
   const setAnnouncement = vi.fn(async (text: string) => {
     vm.value = { ...vm.value, announcement: text };
   });
-  const controller = { vm, setAnnouncement } as unknown as ChatDetailController;
-  const { screen, stack } = await showOverlayApp();
+  const controller = { channelId: 'c', vm, setAnnouncement } as unknown as ChatDetailController;
+  const { screen, stack, stored } = await showPage();
   stack.open(MotionRoutes.push(() => <ChatAnnouncementPage controller={controller} />));
   await screen.getByTestId('ann-edit').click();
   const input = screen.getByTestId('ann-input');
@@ -70,7 +93,7 @@ test('an announcement is changed in its place; the way back only leaves the fiel
   expect(setAnnouncement).not.toHaveBeenCalled();
 
   await screen.getByTestId('ann-edit').click();
-  await expect.element(input).toHaveValue('旧');
+  await expect.element(input).toHaveValue('半句');
   await input.fill('新的公告');
   vm.value = { ...vm.value, announcement: '别人写的' };
   await expect.element(input).toHaveValue('新的公告');
@@ -79,8 +102,30 @@ test('an announcement is changed in its place; the way back only leaves the fiel
   await expect.element(screen.getByText('设置群公告失败')).toBeVisible();
   await screen.getByTestId('ann-done').click();
   await expect.element(screen.getByText('新的公告')).toBeVisible();
+  expect(stored.size).toBe(0);
 
   const notice: ChatDetailVm['notice'] = 'dissolved';
   vm.value = { ...vm.value, notice };
   await expect.element(screen.getByTestId('ann-edit')).not.toBeInTheDocument();
+});
+
+test('the next page goes on with an announcement that was not saved; one that is newer comes first', async () => {
+  const kept = new Map([['c.announcement', JSON.stringify(['写了一半', ''])]]);
+  const vm = new ValueNotifier({ announcement: '', isCreator: true, notice: 'none' });
+  const controller = { channelId: 'c', vm } as unknown as ChatDetailController;
+  const { screen, stack } = await showPage(kept);
+  const open = () =>
+    stack.open(MotionRoutes.push(() => <ChatAnnouncementPage controller={controller} />));
+  const page = open();
+  const input = screen.getByTestId('ann-input');
+  await expect.element(input).toHaveValue('写了一半');
+  page.pop();
+  await page.gone;
+
+  vm.value = { ...vm.value, announcement: '在电脑上写的' };
+  open();
+  await screen.getByTestId('ann-edit').click();
+  await expect.element(input).toHaveValue('在电脑上写的');
+  await screen.getByTestId('pte-swap').click();
+  await expect.element(input).toHaveValue('写了一半');
 });

@@ -93,6 +93,18 @@ test('work and drafts show only while nothing is unread', () => {
   expect([open.previewPrefix, open.preview, open.isSelected]).toEqual([undefined, '好', true]);
 });
 
+test.each([group({ status: 'dissolved' }), dm({ peerDeactivated: true })])(
+  'a draft that can never be sent does not hide the last message: %#',
+  (chat) => {
+    const lastMessage = message({ text: '好', senderId: 'me' });
+    const { previewPrefix, preview } = rowOf(
+      { ...chat, lastMessage },
+      { draftOf: () => '写到一半' },
+    );
+    expect([previewPrefix, preview]).toEqual([undefined, '好']);
+  },
+);
+
 test.each([
   [{ unreadCount: 99 }, 'num', '99'],
   [{ unreadCount: 100 }, 'num', '99+'],

@@ -163,7 +163,9 @@ function previewOf(
 ): ChatRowPreview {
   const hasUnread = row.unreadCount > 0 || row.markedUnread;
   if (hasUnread) return messagePreview(row, inputs.myId);
-  const draft = selected ? '' : inputs.draftOf?.(row.id);
+  // Where nothing can be written any more, a draft could never be deleted.
+  const hidesDraft = selected || row.status === 'dissolved' || row.peerDeactivated;
+  const draft = hidesDraft ? '' : inputs.draftOf?.(row.id);
   if (draft) return draftPreview(draft);
   switch (ctx) {
     case 'busyHere': {
