@@ -98,12 +98,6 @@ function useTheme(): void {
       const always = mode === theme ? 'all' : 'not all';
       meta.media = mode === 'system' ? `(prefers-color-scheme: ${theme})` : always;
     });
-    try {
-      // For the script in index.html.
-      localStorage.theme = mode;
-    } catch {
-      // A browser may keep it from pages; then each start begins in the system's theme.
-    }
   }, [mode]);
 }
 

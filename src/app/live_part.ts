@@ -3,6 +3,7 @@ import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
 import { followSignIn } from '../data/sign_in_steps';
 import { keptDrafts } from '../features/chat/composer/kept_drafts';
+import { themePref } from '../features/me/theme_pref';
 import { TypingInSight } from '../widgets/keyboard/typing_in_sight';
 
 /** The live link and all that it feeds; also what nobody misses before the first screen stands. */
@@ -10,6 +11,21 @@ export function startLivePart(container: ProviderContainer): void {
   container.get(keptDrafts).follow(container.get(DataProviders.messageRepository));
   const typing = new TypingInSight(container.get(PlatformProviders.windowMetrics));
   container.onDispose(() => typing.dispose());
+  noteTheme(container);
   followSignIn(container);
   container.get(DataProviders.liveLink).value = container.get(DataProviders.wsConnectionManager);
+}
+
+/** For the script in index.html, which cannot read the choice itself. */
+function noteTheme(container: ProviderContainer): void {
+  const theme = container.get(themePref);
+  const note = () => {
+    try {
+      localStorage.theme = theme.value;
+    } catch {
+      // A browser may keep it from pages; then each start begins in the system's theme.
+    }
+  };
+  note();
+  container.onDispose(theme.listen(note));
 }
