@@ -193,7 +193,7 @@ test('swiped rows are muted, pinned and deleted; what the server refuses is undo
   await expect.poll(() => chat.members.get(me)?.hidden).toBe(true);
 });
 
-test('on a tablet, a long press offers the same in a menu', async () => {
+test('on a tablet, a long press offers the same in a menu, and all ways to show the list', async () => {
   const page = await app.open({ device: 'pad' });
   const chat = chatAt(2);
   await rowOf(page, chat).waitFor();
@@ -205,6 +205,15 @@ test('on a tablet, a long press offers the same in a menu', async () => {
   await page.getByRole('button', { name: '置顶', exact: true }).click();
   await expect.poll(() => isPinned(chat)).toBe(true);
   await expect.poll(async () => (await order(page))[0]).toBe(chat.id);
+
+  const density = await page.getByTestId('chat-list-density-btn').boundingBox();
+  if (!density) throw new Error('the list can only be shown in one way');
+  await down(density.x + density.width / 2, density.y + density.height / 2);
+  const names = page.getByRole('radio', { name: '头像 + 名字' });
+  await names.waitFor();
+  await up();
+  await names.tap();
+  await page.getByLabel('列表显示：头像 + 名字，点一下切换').waitFor();
 });
 
 test('scrolling on reads page after page down to the oldest conversation', async () => {

@@ -1,3 +1,4 @@
+import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { PreserveSwitcher } from '../../../motion/content_swap';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { useRootStack } from '../../../motion/pages/page_context';
@@ -5,10 +6,13 @@ import { PopScale } from '../../../motion/pop_scale';
 import { useChanges } from '../../../motion/use_changes';
 import { type ChatListDensity, densityMeasures } from '../../../widgets/chat_row/chat_list_density';
 import { ChatListDensityIcon } from '../../../widgets/chat_row/density_icon';
+import { codeForTap } from '../../../widgets/code_for_tap';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoContextMenuPress } from '../../../widgets/overlays/context_menu/context_menu_press';
+import { useReports } from '../../../widgets/overlays/use_reports';
 import styles from './density_button.module.css';
-import { DensityPicker, densityPickerPlacement } from './density_picker';
+
+const loadPicker = codeForTap(() => import('./density_picker'));
 
 /** A tap steps to the next density, a long press offers all of them. */
 export function ChatListDensityButton({
@@ -21,8 +25,12 @@ export function ChatListDensityButton({
   onPick: (density: ChatListDensity) => void;
 }) {
   const stack = useRootStack();
+  const reports = useReports();
   const changes = useChanges(density);
   const openPicker = async (button: DOMRectReadOnly) => {
+    const code = await loadPicker(stack).catch(() => reports.failed(KelvoApiError.noReply().error));
+    if (!code) return;
+    const { DensityPicker, densityPickerPlacement } = code;
     const picked = await stack.push(
       MotionRoutes.menu<ChatListDensity>(
         (page) => <DensityPicker density={density} onPick={(picked) => page.pop(picked)} />,
