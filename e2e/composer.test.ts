@@ -109,3 +109,21 @@ test('a quoted answer that the server refuses comes back, and goes out when it m
     .poll(() => chat.messages.at(-1))
     .toMatchObject({ text: '周五', replyTo: { id: question.id } });
 });
+
+test('what is half written in one tab is neither sent nor deleted by another', async () => {
+  const page = await app.open();
+  const chat = group();
+  await enter(page, chat);
+  await page.keyboard.type('写了很久的一段话');
+  const other = await page.context().newPage();
+  await other.goto('/');
+  await enter(other, chat);
+  await other.keyboard.type('好');
+  await other.getByRole('button', { name: '发送' }).tap();
+  await expect.poll(() => chat.messages.at(-1)?.text).toBe('好');
+
+  await page.bringToFront();
+  await page.reload();
+  await enter(page, chat);
+  await expect.poll(() => fieldOf(page).inputValue()).toBe('写了很久的一段话');
+});

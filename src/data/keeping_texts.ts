@@ -1,5 +1,6 @@
 import type { ProviderRef } from '../core/providers';
 import { inBackground } from '../platform/app_lifecycle';
+import { BrowserTabClaims } from '../platform/tab_claims';
 import { KeptTexts } from './kept_texts';
 import * as PlatformProviders from './platform_providers';
 import * as StartProviders from './start_providers';
@@ -14,6 +15,7 @@ export function keepingTexts<T extends { clearOnLogout(): Promise<void> }>(
   const texts = new KeptTexts({
     storage: ref.get(PlatformProviders.storage),
     tab: sessionStorage,
+    tabs: new BrowserTabClaims(),
     memberId: () => auth.value.memberId,
     area,
   });

@@ -4,7 +4,6 @@ import { ValueNotifier } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import * as DataProviders from '../../../data/data_providers';
-import { KeptTexts } from '../../../data/kept_texts';
 import { SessionGovernor } from '../../../data/link/session_governor';
 import { MediaCaptureGateway } from '../../../data/media/media_capture_gateway';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
@@ -19,8 +18,10 @@ import {
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import { ChatPageContext } from '../chat_page_seam';
 import { TestChat } from '../testing/test_chat';
+import { startDrafts } from '../testing/test_drafts';
 import { ChatComposer, type ChatComposerHandle } from './chat_composer';
-import { KeptDrafts, keptDrafts } from './kept_drafts';
+import { keptDrafts } from './kept_drafts';
+import { unsentWords } from './unsent_words';
 
 const people = ['周宁', '周宁宁', 'Anna'].map((name) => ChannelMemberLite.of({ id: name, name }));
 const quoted = Message.of({ id: 'q', senderName: '沈一帆', text: '周五能好吗' });
@@ -30,7 +31,6 @@ async function showComposer(
   storage = new MemoryKeyValueStorage(),
 ) {
   const chat = new TestChat({ channelType: 'group', ...row });
-  const { channels } = chat;
   const replyTarget = new ValueNotifier<Message | undefined>(undefined);
   const page = {
     channelId: 'c',
@@ -59,14 +59,8 @@ async function showComposer(
   const commands: { requestId: string; agentId: string }[] = [];
   governor.sendFrame = (frame) => commands.push(frame as (typeof commands)[0]) > 0;
   const picture = new File(['…'], '图.png', { type: 'image/png' });
-  const memberId = () => 'me';
-  const drafts = new KeptDrafts({
-    texts: new KeptTexts({ storage, tab: sessionStorage, memberId }),
-    channels,
-    members,
-    memberId,
-  });
-  drafts.follow(chat.messages);
+  const { messages, channels } = chat;
+  const { drafts, unsent } = startDrafts({ storage, messages, channels, members });
   const container = new ProviderContainer([
     override(DataProviders.authBootstrap, undefined),
     override(DataProviders.channelMemberDirectory, members),
@@ -82,6 +76,7 @@ async function showComposer(
       }),
     ),
     override(keptDrafts, drafts),
+    override(unsentWords, unsent),
   ]);
   const view = chat.open();
   const composer: { current: ChatComposerHandle | null } = { current: null };

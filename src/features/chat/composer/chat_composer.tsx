@@ -27,6 +27,7 @@ import { MentionPanelSlot } from './mention_panel';
 import { StagedBar } from './staged_bar';
 import { useStopChoice } from './stop_choice';
 import { TextField } from './text_field';
+import { unsentWords } from './unsent_words';
 
 /** What the page asks of its composer. */
 export type ChatComposerHandle = Pick<
@@ -95,6 +96,7 @@ function useComposer(chat: ChatViewController): ComposerState {
     chat,
     page: useChatPage(),
     drafts: useProvider(keptDrafts),
+    unsent: useProvider(unsentWords),
     extras: useProvider(draftExtras),
     members: useProvider(DataProviders.channelMemberDirectory),
     gateway: useProvider(DataProviders.mediaCaptureGateway),

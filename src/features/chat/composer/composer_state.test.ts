@@ -1,22 +1,18 @@
 import { expect, test } from 'vitest';
 import { ValueNotifier } from '../../../core/notifier';
-import { KeptTexts } from '../../../data/kept_texts';
 import { SessionGovernor } from '../../../data/link/session_governor';
 import { MediaCaptureGateway } from '../../../data/media/media_capture_gateway';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import { TestChat } from '../testing/test_chat';
+import { startDrafts } from '../testing/test_drafts';
 import { ComposerState } from './composer_state';
 import { DraftExtras } from './draft_extras';
-import { KeptDrafts } from './kept_drafts';
 
 test('what was sent does not come back with a page of the same chat that leaves late', () => {
   const chat = new TestChat();
   const { channels, messages, members } = chat;
-  const memberId = () => 'me';
-  const tab = { getItem: () => null, setItem: () => {}, removeItem: () => {} };
-  const texts = new KeptTexts({ storage: new MemoryKeyValueStorage(), tab, memberId });
-  const drafts = new KeptDrafts({ texts, channels, members, memberId });
-  drafts.follow(messages);
+  const storage = new MemoryKeyValueStorage();
+  const { drafts, unsent } = startDrafts({ storage, messages, channels, members });
   const page = {
     channelId: 'c',
     hint: () => {},
@@ -41,6 +37,7 @@ test('what was sent does not come back with a page of the same chat that leaves 
       chat: view,
       page,
       drafts,
+      unsent,
       extras,
       members,
       gateway,

@@ -15,15 +15,17 @@ import type { ChatPageSeam } from '../chat_page_seam';
 import { messageKeyOf } from '../model/chat_row_list';
 import type { ChatViewController } from '../model/chat_view_controller';
 import type { DraftExtras } from './draft_extras';
-import type { KeptDrafts, OpenComposer, PickedMention } from './kept_drafts';
+import type { KeptDrafts, PickedMention } from './kept_drafts';
 import { MentionChoice } from './mention_choice';
 import { MessageInput } from './message_input';
+import type { OpenComposer, UnsentWords } from './unsent_words';
 import { VoiceRecording } from './voice_recording';
 
 export interface ComposerSetup {
   readonly chat: ChatViewController;
   readonly page: ChatPageSeam;
   readonly drafts: KeptDrafts;
+  readonly unsent: UnsentWords;
   readonly extras: DraftExtras;
   readonly members: ChannelMemberDirectory;
   readonly gateway: MediaCaptureGateway;
@@ -109,10 +111,10 @@ export class ComposerState {
   /** The composer is on screen, until what is returned is called. */
   start(): Unsubscribe {
     this.#live = true;
-    const { chat, drafts } = this.#setup;
+    const { chat, unsent } = this.#setup;
     const stops = [
       chat.rejections.listen((rejection) => this.#takeBack(rejection)),
-      drafts.noteComposer(this.#noted),
+      unsent.noteComposer(this.#noted),
       this.#followQuoted(),
     ];
     return () => {
@@ -146,8 +148,8 @@ export class ComposerState {
 
   /** Shows what is written as the chat's draft in the conversation list, and to the page that comes next. */
   saveDraft(): void {
-    const { chat, drafts } = this.#setup;
-    if (this.#isOwn && drafts.isNewest(this.#noted)) {
+    const { chat, unsent } = this.#setup;
+    if (this.#isOwn && unsent.isNewest(this.#noted)) {
       chat.writing.saveDraft(this.input.text.value);
     }
   }
@@ -155,7 +157,7 @@ export class ComposerState {
   // Sending
 
   send(): void {
-    const { chat, page, drafts } = this.#setup;
+    const { chat, page, unsent } = this.#setup;
     const { channelId } = chat;
     const text = this.input.text.value.trim();
     if (MessageTextLimit.isTooLong(text)) {
@@ -170,7 +172,7 @@ export class ComposerState {
     const localId = first ? chat.writing.sendImage(first.image, words) : chat.writing.send(words);
     if (!localId) return;
     this.#sent.set(localId, { mentions, replyTarget, image: first?.image });
-    drafts.keepSent(localId, { channelId, text, mentions, replyToId });
+    unsent.keepSent(localId, { channelId, text, mentions, replyToId });
     for (const { image } of others) {
       const id = chat.writing.sendImage(image);
       if (id) this.#sent.set(id, { mentions: [], image });

@@ -1,12 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
-import { KeptTexts } from '../../../data/kept_texts';
 import { MessageRepository } from '../../../data/messages/message_repository';
 import { StandInCalls } from '../../../data/testing/message_stand_ins';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import { Message } from '../../../protocol/message';
 import { ClientMsgNewEnvelope } from '../../../protocol/server_envelopes';
-import { KeptDrafts } from './kept_drafts';
+import { startDrafts } from '../testing/test_drafts';
 
 const storage = new MemoryKeyValueStorage();
 const tabValues = new Map<string, string>();
@@ -16,16 +15,36 @@ const tab = {
   removeItem: (key: string) => void tabValues.delete(key),
 };
 
-/** The app after a start, with this member signed in. */
-async function start(memberId: string) {
+/** What the open tabs have claimed. */
+const claimed = new Set<string>();
+
+/** The app after a start, with this member signed in; what was there before is closed, or open in other tabs. */
+async function start(memberId: string, { beside = false } = {}) {
+  if (!beside) claimed.clear();
+  const own: string[] = [];
+  const claim = async (name: string) => {
+    if (claimed.has(name)) return false;
+    claimed.add(name);
+    own.push(name);
+    return true;
+  };
   const channels = new ChannelRepository(() => memberId);
   const members = { memberOf: () => ({ name: '周宁' }) };
-  const texts = new KeptTexts({ storage, tab, memberId: () => memberId });
   const messages = new MessageRepository(channels, new StandInCalls().calls);
-  const drafts = new KeptDrafts({ texts, channels, members, memberId: () => memberId });
-  drafts.follow(messages);
-  await drafts.loaded;
-  return { channels, drafts, texts, messages };
+  const page = startDrafts({
+    storage,
+    tab,
+    tabs: { claim },
+    memberId: () => memberId,
+    messages,
+    channels,
+    members,
+  });
+  await page.drafts.loaded;
+  const close = () => {
+    for (const name of own) claimed.delete(name);
+  };
+  return { ...page, channels, messages, close };
 }
 
 const stored = () => new Promise((resolve) => setTimeout(resolve));
@@ -70,28 +89,50 @@ test('what the page had no time to store is there all the same, also that nothin
   expect([again.channels.draftOf('a'), again.channels.draftOf('b')]).toEqual(['新', '']);
 });
 
+test('each tab has its own draft; those of closed tabs come back one after the other', async () => {
+  const one = await start('me');
+  one.drafts.keep('a', { text: '写了很久的一段话', mentions });
+  await stored();
+  const two = await start('me', { beside: true });
+  expect(two.channels.draftOf('a')).toBe('');
+  two.drafts.keep('a', { text: '好', mentions: [] });
+  await stored();
+  one.close();
+  const reloaded = await start('me', { beside: true });
+  expect(reloaded.channels.draftOf('a')).toBe('写了很久的一段话');
+
+  const seen: string[] = [];
+  for (let i = 0; i < 3; i++) {
+    const { channels, drafts } = await start('me');
+    seen.push(channels.draftOf('a'));
+    drafts.keep('a', { text: '', mentions: [] });
+    await stored();
+  }
+  expect(new Set(seen)).toEqual(new Set(['写了很久的一段话', '好', '']));
+});
+
 test('words refused after the member has left the chat are its draft again', async () => {
-  const { channels, drafts } = await start('me');
+  const { channels, drafts, unsent } = await start('me');
   const refused = Message.of({ channelId: 'left', text: '@周宁 在吗', mentions: ['usr_zhou'] });
   const rejection = { channelId: 'left', code: '', reason: '', refused, watched: false };
-  const leave = drafts.noteComposer({ channelId: 'left', takeBack: () => {} });
-  drafts.takeBack(rejection);
+  const leave = unsent.noteComposer({ channelId: 'left', takeBack: () => {} });
+  unsent.takeBack(rejection);
   expect(channels.draftOf('left')).toBe('');
 
   leave();
   drafts.keep('left', { text: '还有', mentions: [] });
   channels.setDraft('left', '还有');
-  drafts.takeBack(rejection);
+  unsent.takeBack(rejection);
   expect(channels.draftOf('left')).toBe('还有\n@周宁 在吗');
   expect(drafts.draftOf('left')).toEqual({ text: '还有\n@周宁 在吗', mentions });
 });
 
 test('what was sent and never arrived is for the next composer, what did arrive is not', async () => {
-  const { drafts, messages } = await start('me');
+  const { unsent, messages } = await start('me');
   const send = (text: string) => {
     const echo = Message.of({ id: `local-${text}`, channelId: 'c', senderId: 'me', text });
     messages.own.appendLocalMessage(echo, { clientMsgId: text });
-    drafts.keepSent(echo.id, { channelId: 'c', text, mentions, replyToId: 'q' });
+    unsent.keepSent(echo.id, { channelId: 'c', text, mentions, replyToId: 'q' });
   };
   const copyOf = (text: string, ts = Date.now()) =>
     Message.of({ id: `m-${text}-${ts}`, channelId: 'c', senderId: 'me', text, ts });
@@ -105,7 +146,7 @@ test('what was sent and never arrived is for the next composer, what did arrive 
 
   const next = await start('me');
   const back: unknown[] = [];
-  next.drafts.noteComposer({
+  next.unsent.noteComposer({
     channelId: 'c',
     takeBack: ({ text, mentions }, quoted) => back.push([text, mentions, quoted?.id]),
   });
@@ -114,11 +155,11 @@ test('what was sent and never arrived is for the next composer, what did arrive 
   // The same words of an hour ago are another message.
   const before = copyOf('好的', Date.now() - 3_600_000);
   next.messages.history.prependHistory('c', [quoted, before, copyOf('到了没人说')]);
-  // For now they may be on their way from another tab.
+  // For now they may be on their way.
   expect(back).toEqual([]);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 12_000 });
   onTestFinished(() => void vi.useRealTimers());
-  next.drafts.messagesChanged({ channelId: 'c', type: 'reset' });
+  next.unsent.messagesChanged({ channelId: 'c', type: 'reset' });
   expect(back).toEqual([
     ['好的', mentions, 'q'],
     ['@周宁 在吗', mentions, 'q'],
