@@ -20,6 +20,14 @@ async function enter(page: Page, chat: Channel): Promise<void> {
   await fieldOf(page).tap();
 }
 
+async function stagePicture(page: Page): Promise<void> {
+  const picking = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: '附件' }).tap();
+  await page.getByRole('button', { name: '相册' }).tap();
+  await (await picking).setFiles('public/icons/icon-192.png');
+  await page.getByRole('button', { name: '移除' }).waitFor();
+}
+
 test('what is half written survives a reload and the turn to a tablet, its mention too', async () => {
   const page = await app.open();
   const chat = group();
@@ -70,11 +78,7 @@ test('a picture and a quote wait with the words until the chat is opened again',
   await enter(page, chat);
   const message = chat.messages.findLast(({ text }) => text) ?? expect.unreachable();
   await pickFromMenu(page.locator(`[data-key="msg-${message.id}"]`), '引用回复');
-  const picking = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: '附件' }).tap();
-  await page.getByRole('button', { name: '相册' }).tap();
-  await (await picking).setFiles('public/icons/icon-192.png');
-  await page.getByRole('button', { name: '移除' }).waitFor();
+  await stagePicture(page);
   await fieldOf(page).fill('这张');
 
   await page.goBack();
@@ -86,6 +90,36 @@ test('a picture and a quote wait with the words until the chat is opened again',
   await page.getByRole('button', { name: '移除' }).waitFor({ state: 'detached' });
   await page.getByRole('button', { name: '取消引用' }).waitFor({ state: 'detached' });
 });
+
+test('a picture whose upload a reload cut off can be sent again, with its words', async () => {
+  const page = await app.open();
+  const chat = group();
+  await enter(page, chat);
+  const letGo = app.server.faults.stall('POST /api/upload');
+  await stagePicture(page);
+  await fieldOf(page).fill('新的图标');
+  await page.getByRole('button', { name: '发送' }).tap();
+  await page.getByTestId('chat-list').getByText('新的图标').waitFor();
+  await expect.poll(() => page.evaluate(hasStoredFiles)).toBe(true);
+  await page.reload();
+  letGo();
+  await enter(page, chat);
+  await page.getByRole('button', { name: '重新发送' }).tap();
+  await expect
+    .poll(() => chat.messages.at(-1))
+    .toMatchObject({ text: '新的图标', msgType: 'image' });
+});
+
+/** In the page: a message waits in the app's files, as a whole. */
+async function hasStoredFiles(): Promise<boolean> {
+  const files = await navigator.storage.getDirectory();
+  const folder = await files.getDirectoryHandle('unsent_files').catch(() => undefined);
+  for await (const entry of folder?.values() ?? []) {
+    const isManifest = entry instanceof FileSystemFileHandle && entry.name.endsWith('.json');
+    if (isManifest && (await entry.getFile()).size > 0) return true;
+  }
+  return false;
+}
 
 test('a quoted answer that the server refuses comes back, and goes out when it may', async () => {
   const page = await app.open();

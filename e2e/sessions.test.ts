@@ -60,6 +60,27 @@ test('the session that was chosen last gets what is written while it is on its w
   await sessionPill(page).getByText('日常聊天').waitFor();
 });
 
+test('what is written shows in the session that another device chose, and so does its answer', async () => {
+  const { world } = app.server;
+  const project = world.projects.get('proj_member')?.name ?? '';
+  const [here, there] = [await app.open(), await app.open()];
+  for (const page of [here, there]) {
+    await page.locator(`[data-row="${agentChatId}"]`).tap();
+    await sessionPill(page).getByText('日常聊天').waitFor();
+  }
+  await chooseSession(there, project);
+  await sessionPill(there).getByText(project).waitFor();
+  await here.getByPlaceholder('发消息…').fill('晚饭吃什么');
+  await here.getByRole('button', { name: '发送', exact: true }).tap();
+  await sessionPill(here).getByText(project).waitFor();
+  await here.getByTestId('chat-list').getByText('晚饭吃什么', { exact: true }).waitFor();
+  const messages = () => world.channels.get(agentChatId)?.messages ?? [];
+  await expect.poll(() => messages().at(-1)?.senderId).toBe('agent_aqi');
+  await here.locator(`[data-key="msg-${messages().at(-1)?.id}"]`).waitFor();
+  await chooseSession(here, '日常聊天');
+  await sessionPill(here).getByText('日常聊天').waitFor();
+});
+
 test('sessions keep their place on screen when the projects come late', async () => {
   const { faults } = app.server;
   const page = await app.open();

@@ -8,7 +8,12 @@ import { TypingInSight } from '../widgets/keyboard/typing_in_sight';
 
 /** The live link and all that it feeds; also what nobody misses before the first screen stands. */
 export function startLivePart(container: ProviderContainer): void {
-  container.get(unsentWords).follow(container.get(DataProviders.messageRepository));
+  const messages = container.get(DataProviders.messageRepository);
+  // The words of a message that is there again are no draft.
+  void container
+    .get(DataProviders.keptMedia)
+    .restore()
+    .then(() => container.get(unsentWords).follow(messages));
   const typing = new TypingInSight(container.get(PlatformProviders.windowMetrics));
   container.onDispose(() => typing.dispose());
   noteTheme(container);

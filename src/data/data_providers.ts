@@ -2,6 +2,7 @@ import { Emitter } from '../core/notifier';
 import { type Provider, provider } from '../core/providers';
 import { BrowserImagePicker } from '../platform/image_picker';
 import { imageSizeOf } from '../platform/image_size';
+import { BrowserTabClaims } from '../platform/tab_claims';
 import { BrowserVoiceRecorder } from '../platform/voice_recorder';
 import { DecisionStore } from './channels/decision_store';
 import { ResyncCoordinator } from './link/resync_coordinator';
@@ -10,6 +11,7 @@ import { WorkObserver } from './link/work_observer';
 import { WsConnectionManager } from './link/ws_connection_manager';
 import { MediaCaptureGateway } from './media/media_capture_gateway';
 import { ChatSessionStore } from './messages/chat_session_store';
+import { KeptMedia } from './messages/kept_media';
 import { MessageRepository } from './messages/message_repository';
 import { ReadMarker } from './messages/read_marker';
 import { SendQueue } from './messages/send_queue';
@@ -75,6 +77,7 @@ export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
       channelWindow: ref.get(channelWindow),
       channelMembers: ref.get(channelMemberDirectory),
       messages: ref.get(messageRepository).history,
+      sessions: ref.get(chatSessionStore),
       presence: ref.get(presenceRepository),
       notifyPrefs: ref.get(notifyPrefsRepository),
       friends: ref.get(friendSocialRepository),
@@ -150,6 +153,17 @@ export const messageRepository: Provider<MessageRepository> = provider(
   },
 );
 
+export const keptMedia: Provider<KeptMedia> = provider(
+  'keptMedia',
+  (ref) =>
+    new KeptMedia({
+      files: ref.get(PlatformProviders.files),
+      tabs: new BrowserTabClaims(),
+      memberId: memberId(ref),
+      messages: ref.get(messageRepository),
+    }),
+);
+
 export const chatSessionStore: Provider<ChatSessionStore> = provider('chatSessionStore', (ref) => {
   const messages = ref.get(messageRepository);
   const sessions = new ChatSessionStore({
@@ -158,8 +172,10 @@ export const chatSessionStore: Provider<ChatSessionStore> = provider('chatSessio
     channels: ref.get(channelRepository),
     myAgents: ref.get(myAgents),
     messages: messages.history,
+    ownMessages: messages.own,
     presence: ref.get(presenceRepository),
     contacts: ref.get(contactsRepository),
+    reads: ref.get(steadyReads),
   });
   messages.attachSessionHooks(sessions);
   return sessions;

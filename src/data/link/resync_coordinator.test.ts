@@ -33,6 +33,7 @@ function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
       invalidateHistory: () => void calls.push('invalidate'),
       refetchHistory: (channelId) => reading(`history ${channelId}`)(),
     },
+    sessions: { followServer: (channelId) => reading(`session ${channelId}`)() },
     presence: {
       onConnected: reading('presence'),
       agentStatusOf: (id) => void calls.push(`status ${id}`),
@@ -93,7 +94,7 @@ test('the first round reads the lists, and again the chat that was opened before
         'status a2',
       ],
       ...['open members', 'badges', 'orgs', 'pending', 'friends'],
-      ...['invalidate', 'history c1'],
+      ...['invalidate', 'history c1', 'session c1'],
     ].toSorted(),
   );
 });
@@ -104,7 +105,7 @@ test('a reconnect also brings back the open chat, the media and the decisions', 
   expect([...(channelWindow.keepIds?.() ?? [])]).toEqual(['c1']);
   await resync.runReconnect();
   expect(calls).toEqual(
-    expect.arrayContaining(['invalidate', 'history c1', 'ticket', 'attachments']),
+    expect.arrayContaining(['invalidate', 'history c1', 'session c1', 'ticket', 'attachments']),
   );
   expect(calls).toContain('reconnected c1');
 

@@ -17,6 +17,10 @@ interface ResyncSetup {
     /** Loads the newest messages of a chat. */
     refetchHistory(channelId: string): Promise<unknown>;
   };
+  sessions: {
+    /** Another device may have chosen another session of the chat. */
+    followServer(channelId: string): Promise<unknown>;
+  };
   presence: {
     onConnected(): Promise<unknown>;
     /** Also asks the server to keep the agent's presence up to date. */
@@ -76,14 +80,15 @@ export class ResyncCoordinator {
   }
 
   async syncMessages(): Promise<void> {
-    const { messages, reads } = this.#setup;
+    const { messages, sessions, reads } = this.#setup;
     messages.invalidateHistory();
     const channelId = this.openChannelId;
     if (!channelId) return;
-    await reads.read(async () => {
+    const reading = reads.read(async () => {
       // A chat that is opened later reads its messages itself.
       if (channelId === this.openChannelId) await messages.refetchHistory(channelId);
     });
+    await Promise.all([reading, sessions.followServer(channelId)]);
   }
 
   /** After a change of agents or devices. */

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
 import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
+import { SteadyReads } from '../link/steady_reads';
 import { ids, message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 import { ChatSessionStore } from './chat_session_store';
 import { MessageRepository } from './message_repository';
@@ -26,8 +27,10 @@ function setUp(peerId = 'agent_a') {
       touchLastMessage: (channelId, last) => previews.touchLastMessage(channelId, last),
     },
     messages: messages.history,
+    ownMessages: messages.own,
     presence: { agentStatusOf: () => undefined },
     contacts: { isAgentMember: () => undefined },
+    reads: new SteadyReads(),
   });
   messages.attachSessionHooks(store);
   const shown = () => ids(messages.messagesOf('c'));
@@ -174,6 +177,33 @@ test('the last choice wins, also while the server refuses the first one', async 
   ]);
 });
 
+test('a switch waits for the answer to what was just sent, but not for long', async () => {
+  const { store, messages, calls, activate } = setUp();
+  await activate();
+  const put = calls.putChannelProjectSelection;
+  const send = (clientMsgId: string) => {
+    const echo = message(`local-${clientMsgId}`, 5, { senderId: 'me' });
+    messages.own.appendLocalMessage(echo, { clientMsgId });
+    messages.own.noteWentOut(echo.id);
+  };
+  send('x');
+  const switched = store.switchSession('c', 'b');
+  await settled();
+  expect(put).not.toHaveBeenCalled();
+  const sent = message('sent', 6, { senderId: 'me', projectKey: 'a' });
+  messages.applyServerMessage(
+    ClientMsgNewEnvelope.of({ channelId: 'c', message: sent, clientMsgId: 'x' }),
+  );
+  expect([await switched, store.scopeOf('c')]).toEqual([true, 'b']);
+
+  vi.useFakeTimers();
+  send('without an answer');
+  void store.switchSession('c', 'none');
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  expect(put).toHaveBeenCalledTimes(2);
+});
+
 test('a switch that is asked for before the session is known waits for it, also if that fails', async () => {
   const { store, session } = setUp();
   session.buckets = [bucket(undefined, 2)];
@@ -203,11 +233,46 @@ test('an answer that is older than a switch does not undo it', async () => {
   expect(store.scopeOf('c')).toBe('b');
 });
 
+test('the chat follows what the member writes to a session that was chosen on another device', async () => {
+  const { store, messages, session, shown, activate, answerPage } = setUp();
+  await activate();
+  session.selection = at('b');
+  messages.own.appendLocalMessage(message('local-x', 5, { senderId: 'me' }), { clientMsgId: 'x' });
+  const sent = message('sent', 6, { senderId: 'me', projectKey: 'b' });
+  messages.applyServerMessage(
+    ClientMsgNewEnvelope.of({ channelId: 'c', message: sent, clientMsgId: 'x' }),
+  );
+  expect(shown()).toBe('page of a sent');
+  await settled();
+  await answerPage();
+  expect([store.scopeOf('c'), shown()]).toEqual(['b', 'page of b sent']);
+});
+
+test('of two answers about the session the one that was asked for later counts', async () => {
+  const { store, calls, session, receive, activate, answerPage } = setUp();
+  await activate();
+  let answer = (_: DmProjectSelection) => {};
+  calls.getChannelProjectSelection.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  void store.followServer('c');
+  session.selection = at('b');
+  receive('from elsewhere', 'b', 'me');
+  await settled();
+  await answerPage();
+  answer(at('a'));
+  await settled();
+  expect(store.scopeOf('c')).toBe('b');
+});
+
 test('what was asked before a sign-out changes nothing after it', async () => {
   const { store, server, messages, session, activate } = setUp();
   await activate();
   session.buckets = [bucket('b', 1)];
   const late = [store.activate('c'), store.switchSession('c', 'b'), store.refreshBuckets('c')];
+  late.push(store.followServer('c'));
   store.clearOnLogout();
   messages.clearOnLogout();
   await Promise.all(late);

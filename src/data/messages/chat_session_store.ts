@@ -1,3 +1,4 @@
+import { LateAnswers } from '../../core/late_answers';
 import { Emitter } from '../../core/notifier';
 import type { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
 import type { Message } from '../../protocol/message';
@@ -43,9 +44,13 @@ interface ChatSessionSetup {
     isHistoryLoaded(channelId: string): boolean;
     refetchHistory(channelId: string): Promise<boolean>;
   };
+  /** Resolves once nothing is on its way to the chat, or before long. */
+  ownMessages: { answered(channelId: string): Promise<void> };
   presence: { agentStatusOf(userId: string): unknown };
   /** Says nothing about users that the contacts do not know. */
   contacts: { isAgentMember(userId: string): boolean | undefined };
+  /** Tries again what could not be read. */
+  reads: { read(read: () => Promise<unknown>): Promise<void> };
 }
 
 interface SessionChoice {
@@ -61,8 +66,10 @@ class SessionsOfLogin {
   readonly resolving = new Map<string, Promise<void>>();
   /** What the member chose last for a chat, until that is over. */
   readonly choices = new Map<string, SessionChoice>();
-  /** The chats whose choice the server has heard of and not answered. */
-  readonly switching = new Set<string>();
+  /** What the server says of the sessions, by channel: the member may choose another one meanwhile. */
+  readonly answers = new LateAnswers<unknown>();
+  /** The question whose answer a chat shows: an answer to an earlier one is older. */
+  readonly answered = new Map<string, number>();
   readonly refreshing = new Set<string>();
 }
 
@@ -132,6 +139,18 @@ export class ChatSessionStore {
     if (failure) throw failure.error;
   }
 
+  /** Shows the session that the server has: it may have been chosen on another device. */
+  followServer(channelId: string): Promise<void> {
+    const { reads, messages } = this.#setup;
+    const login = this.#login;
+    return reads.read(async () => {
+      const before = this.scopeOf(channelId);
+      if (login === this.#login) await this.#resolve(channelId);
+      if (login !== this.#login || this.scopeOf(channelId) === before) return;
+      await reads.read(() => messages.refetchHistory(channelId));
+    });
+  }
+
   /** Asks the server for another session; whether the chat now shows another one. The last choice wins. */
   async switchSession(channelId: string, projectId: string): Promise<boolean> {
     const { choices } = this.#login;
@@ -171,6 +190,8 @@ export class ChatSessionStore {
     channels.touchLastMessage(channelId, message);
     this.#put(channelId, { ...session, buckets, unread });
     if (isOthers) this.foreignMessages.emit(channelId);
+    // What the member writes goes to the session that the server has.
+    else void this.followServer(channelId);
   }
 
   /** Reads the sessions' last activity and unread counts again. */
@@ -200,20 +221,18 @@ export class ChatSessionStore {
     await before?.catch(() => {});
     // A quick member chooses before it is known what the chat shows.
     if (!login.byChannel.has(channelId)) await login.resolving.get(channelId)?.catch(() => {});
+    // What the member has just sent is for the session on show; the server would put it into the new one.
+    await this.#setup.ownMessages.answered(channelId);
     if (login !== this.#login || login.choices.get(channelId) !== choice) return false;
     const session = login.byChannel.get(channelId);
     if (login.byChannel.has(channelId) && !session) return false;
     const scope = session?.scope;
     if (projectId === scope && projectId === (session?.selection.selected ?? scope)) return false;
-    login.switching.add(channelId);
-    try {
-      const answer = await this.#setup.calls.putChannelProjectSelection(channelId, projectId);
-      if (login !== this.#login) return false;
-      this.#select(channelId, answer);
-      return this.scopeOf(channelId) !== scope;
-    } finally {
-      login.switching.delete(channelId);
-    }
+    const saving = this.#setup.calls.putChannelProjectSelection(channelId, projectId);
+    const answer = await login.answers.noteWhile(saving, channelId, (session) => session);
+    if (login !== this.#login) return false;
+    this.#select(channelId, answer);
+    return this.scopeOf(channelId) !== scope;
   }
 
   async #resolve(channelId: string): Promise<void> {
@@ -226,15 +245,17 @@ export class ChatSessionStore {
       return;
     }
     const login = this.#login;
-    const known = this.dmSessionOf(channelId)?.selection;
-    const [selection, buckets] = await Promise.all([
-      this.#setup.calls.getChannelProjectSelection(channelId),
-      this.#fetchBuckets(channelId),
-    ]);
+    const { answer, since } = await login.answers.ask(
+      Promise.all([
+        this.#setup.calls.getChannelProjectSelection(channelId),
+        this.#fetchBuckets(channelId),
+      ]),
+    );
     if (login !== this.#login) return;
-    // The member has chosen another session meanwhile: this answer is older than that.
-    const changed = this.dmSessionOf(channelId)?.selection !== known;
-    if (changed || login.switching.has(channelId)) return;
+    // This answer is older than the member's choice, or than the one on show.
+    if (since.has(channelId) || since.turn < (login.answered.get(channelId) ?? 0)) return;
+    login.answered.set(channelId, since.turn);
+    const [selection, buckets] = answer;
     if (selection.hasOptions) this.#select(channelId, selection, buckets);
     else this.#put(channelId, undefined);
   }

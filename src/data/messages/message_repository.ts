@@ -121,8 +121,10 @@ export class MessageRepository {
     const isNew = !cache.get(channelId)?.main.has(message.id);
     const scope = this.#held.scopeOf(channelId);
     const scopeKey = scopeKeyOf(message);
-    if (isNew && !wasShown && scope !== undefined && scopeKey !== scope) {
-      sessions?.absorbForeign(channelId, message, scopeKey);
+    const isForeign = isNew && scope !== undefined && scopeKey !== scope;
+    if (isForeign) sessions?.absorbForeign(channelId, message, scopeKey);
+    // What the member has seen in the chat stays until that shows the other session.
+    if (isForeign && !wasShown) {
       if (echoId) changes.emit({ channelId, type: 'reset', echoId });
     } else {
       // Sent again long after it had arrived: it stands where it did then.

@@ -3,6 +3,9 @@ import type { HeldMessages } from './held_messages';
 import { compareMessages } from './timeline';
 import { localIdOf, type SendSettle, type UnsentMessage } from './unsent_messages';
 
+/** Milliseconds for which something else waits for the answer to a message. */
+const answerPatience = 3000;
+
 /** The conversation list, whose rows show the last message of each chat. */
 export interface LastMessages {
   touchLastMessage(channelId: string, message: Message): void;
@@ -113,6 +116,23 @@ export class OwnMessages {
   watchSettle(clientMsgId: string, onSettle: (settle: SendSettle) => void): void {
     const message = this.#held.unsent.get(localIdOf(clientMsgId));
     if (message) message.onSettle = onSettle;
+  }
+
+  /** Resolves once the server has answered all that went out to the chat, or takes too long for it. */
+  answered(channelId: string): Promise<void> {
+    const { unsent, changes } = this.#held;
+    if (!unsent.isAnswerDue(channelId)) return Promise.resolve();
+    return new Promise((resolve) => {
+      const end = () => {
+        stop();
+        clearTimeout(timer);
+        resolve();
+      };
+      const stop = changes.listen(() => {
+        if (!unsent.isAnswerDue(channelId)) end();
+      });
+      const timer = setTimeout(end, answerPatience);
+    });
   }
 
   watchLate(clientMsgId: string, onArrival: (serverId: string) => void): void {

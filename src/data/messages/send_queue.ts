@@ -56,6 +56,8 @@ interface OutgoingMedia extends Omit<OutgoingText, 'text'> {
   startAfter?: Promise<unknown>;
   /** Keeps a large file out of the attachment cache. */
   capWarm?: boolean;
+  /** The sender keeps the file by other means, should the page go. */
+  isKept?: boolean;
   /** The upload and the sending after it have ended, whatever came of them. */
   onUploadSettled?: () => void;
 }
@@ -117,7 +119,7 @@ export class SendQueue {
 
   /** Like `send`, for a message with a file, which is uploaded first. */
   sendMedia(outgoing: OutgoingMedia): string | undefined {
-    const { file, name, msgType, w, h, text = '', replyToId, capWarm = false } = outgoing;
+    const { file, name, msgType, w, h, text = '', replyToId, capWarm = false, isKept } = outgoing;
     const mime = outgoing.mime ?? (file.type || undefined);
     const clientMsgId = newClientMsgId();
     const url = LocalMediaUrl.wrap(localIdOf(clientMsgId));
@@ -128,7 +130,7 @@ export class SendQueue {
       clientMsgId,
       replyToId,
       session: this.#setup.chosenSession(outgoing.channelId),
-      staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm },
+      staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm, isKept },
     });
     void this.#uploadInTurn(echo, outgoing.startAfter).finally(outgoing.onUploadSettled);
     return echo.id;

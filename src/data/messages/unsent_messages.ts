@@ -17,6 +17,8 @@ export interface StagedFile {
   readonly file: Blob;
   /** A large one is not put into the attachment cache after the upload. */
   readonly capWarm: boolean;
+  /** Whoever sends it keeps it by other means, should the page go. */
+  readonly isKept?: boolean;
 }
 
 /** A message that the member wrote and the server has not confirmed. */
@@ -87,6 +89,13 @@ export class UnsentMessages {
       if (scope === undefined || (message.scope ?? scope) === scope) shown.push(message);
     }
     return shown;
+  }
+
+  /** Whether a message of the chat went out and is still waited for. */
+  isAnswerDue(channelId: string): boolean {
+    return [...this.#byLocalId.values()].some(
+      ({ echo, wentOut, state }) => echo.channelId === channelId && wentOut && state === 'sending',
+    );
   }
 
   noteConfirmed(serverId: string): void {

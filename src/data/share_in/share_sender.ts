@@ -106,6 +106,7 @@ export class ShareSender {
             text: ids.length === 0 ? caption : '',
             startAfter,
             capWarm: true,
+            isKept: true,
           });
           if (id === undefined) return { ids, refused: true };
           ids.push(id);

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import type { ValueListenable } from '../../core/notifier';
 import { useValue } from '../../core/use_value';
+import type { ChannelRepository } from '../../data/channels/channel_repository';
 import type { ShareBatch } from '../../data/share_in/share_batch';
 import type { ShareEntry } from '../../data/share_in/share_item_rule';
 import * as ShareItemRule from '../../data/share_in/share_item_rule';
@@ -16,14 +17,27 @@ import { ShareReasonLine } from './share_preview';
 import { entryOf, forward, type ShareSendSource } from './share_send_source';
 import { ShareThumb } from './share_thumb';
 
+interface ShareToConfirm {
+  readonly vm: ChatRowVm;
+  readonly picture: AvatarPicture;
+  readonly source: ShareSendSource;
+  readonly channels: Pick<ChannelRepository, 'hasLeft'>;
+}
+
 /** Asks before anything goes to the conversation. A message is forwarded from here; true once it is. */
 export function confirmShare(
   overlays: KelvoOverlays,
-  { vm, picture, source }: { vm: ChatRowVm; picture: AvatarPicture; source: ShareSendSource },
+  { vm, picture, source, channels }: ShareToConfirm,
 ): Promise<boolean> {
   const head = <Head vm={vm} picture={picture} />;
   if (source.kind === 'batch') {
-    return overlays.confirmObject({ head, preview: <BatchContent batch={source.batch} /> });
+    return overlays.confirmObject({
+      head,
+      preview: <BatchContent batch={source.batch} />,
+      // The member may have been removed meanwhile: what is sent there would be lost.
+      run: async () =>
+        channels.hasLeft(vm.channelId) ? '你已不在该群聊，无法发送消息' : undefined,
+    });
   }
   return overlays.confirmObject({
     head,

@@ -1,6 +1,8 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useOwned } from '../../core/use_owned';
+import { useProvider } from '../../core/use_provider';
 import { useValue } from '../../core/use_value';
+import * as DataProviders from '../../data/data_providers';
 import type { ShareEntry } from '../../data/share_in/share_item_rule';
 import * as ShareItemRule from '../../data/share_in/share_item_rule';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
@@ -124,6 +126,7 @@ function Body({
 }) {
   const page = usePage<string>();
   const overlays = useOverlays();
+  const channels = useProvider(DataProviders.channelRepository);
   const picker = useOwned(useSharePicker());
   const picture = useRowPicture();
   const scroller = useRef<HTMLDivElement>(null);
@@ -137,7 +140,7 @@ function Body({
     if (picking) return;
     setPicking(true);
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    const agreed = await confirmShare(overlays, { vm, picture, source });
+    const agreed = await confirmShare(overlays, { vm, picture, source, channels });
     setPicking(false);
     if (agreed) page?.pop(vm.channelId);
   };

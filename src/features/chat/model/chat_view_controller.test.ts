@@ -209,7 +209,10 @@ test('the messages of another session take no row of those that wait to be sent'
   const chat = await world.openWith(messages(1, 3));
   chat.writing.send({ text: '在吗' });
   await settled();
-  await world.sessions.switchSession('c', 'p1');
+  const chosen = world.sessions.switchSession('c', 'p1');
+  // The server does not answer the message.
+  await vi.advanceTimersByTimeAsync(3000);
+  await chosen;
   const switching = world.sessions.performSessionSwitch('c');
   const own = { projectKey: 'p1', senderId: 'me' };
   await world.server.next().answer(messages(10, 11, own));

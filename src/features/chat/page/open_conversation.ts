@@ -143,9 +143,9 @@ export class OpenConversation implements ChatPageSeam {
     else mark?.end();
   }
 
-  #onRejected({ code, reason, watched }: MessageRejection): void {
-    // Whoever watches a message tells the member what became of it.
-    if (!watched) this.hint(rejectionTexts[code] ?? (reason || '消息被拒收'));
+  #onRejected({ code, reason, refused, watched }: MessageRejection): void {
+    // Whoever watches a message tells the member what became of it; one of another device is told there.
+    if (refused && !watched) this.hint(rejectionTexts[code] ?? (reason || '消息被拒收'));
   }
 }
 

@@ -79,8 +79,10 @@ export class TestChat {
     channels: this.channels,
     myAgents: this.myAgents,
     messages: this.messages.history,
+    ownMessages: this.messages.own,
     presence: this.presence,
     contacts: this.contacts,
+    reads: new SteadyReads(),
   });
   readonly resync: ChatViewSetup['resync'] = {
     activeChannelSource: undefined,
