@@ -84,6 +84,7 @@ function useForm(agent: AgentArchiveView | undefined): AgentForm {
   const client = useProvider(DataProviders.restClient);
   const auth = useProvider(DataProviders.authStore);
   const contacts = useProvider(DataProviders.contactsRepository);
+  const resync = useProvider(DataProviders.resyncCoordinator);
   const kept = useProvider(keptEdits);
   const toast = useToast();
   const form = useOwned(
@@ -96,6 +97,7 @@ function useForm(agent: AgentArchiveView | undefined): AgentForm {
         close: (done) => {
           if (done) {
             toast.show('check', done);
+            void resync.refreshMyAgents();
             contacts.ensureLoaded({ force: true }).catch((error) => {
               console.warn('[agent-form] the contacts show what they had', error);
             });

@@ -30,7 +30,8 @@ export function ChatEmptyGuide({
   onPrompt,
 }: {
   chat: ChatOfGuide;
-  onPrompt: (text: string) => void;
+  /** Absent where nothing can be written. */
+  onPrompt: ((text: string) => void) | undefined;
 }) {
   const agentId = useRead(chat.header, () => (chat.peerIsAgent ? chat.peerId : undefined));
   const name = useRead(chat.header, () => agentId && chat.displayNameOf(agentId));
@@ -53,18 +54,20 @@ export function ChatEmptyGuide({
           <KelvoTag label={`新会话 · ${projectName}`} look="accent" />
         </div>
       )}
-      <div className={styles.prompts}>
-        {prompts.map((prompt) => (
-          <Pressable
-            key={prompt}
-            kind="chrome"
-            className={styles.prompt}
-            onClick={() => onPrompt(prompt)}
-          >
-            {prompt}
-          </Pressable>
-        ))}
-      </div>
+      {onPrompt && (
+        <div className={styles.prompts}>
+          {prompts.map((prompt) => (
+            <Pressable
+              key={prompt}
+              kind="chrome"
+              className={styles.prompt}
+              onClick={() => onPrompt(prompt)}
+            >
+              {prompt}
+            </Pressable>
+          ))}
+        </div>
+      )}
     </ArriveFade>
   );
 }

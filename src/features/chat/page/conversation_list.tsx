@@ -70,7 +70,10 @@ function NoMessages({
   const isLoading = useValue(chat.history.historyLoading);
   const hasFailed = useValue(chat.history.historyFailed);
   const isLoaded = useRead(chat.history.historyLoading, () => chat.history.isHistoryLoaded);
-  if (isLoaded && !isLoading) return <ChatEmptyGuide chat={chat} onPrompt={onPrompt} />;
+  const canWrite = useValue(chat.blockedText) === undefined;
+  if (isLoaded && !isLoading) {
+    return <ChatEmptyGuide chat={chat} onPrompt={canWrite ? onPrompt : undefined} />;
+  }
   return (
     <div className={styles.empty}>
       {isLoading && (

@@ -46,9 +46,12 @@ async function showRows(
   return { ...app, page, rows };
 }
 
-test('a long press offers what suits the message, and does what is chosen', async () => {
+test('a long press offers what suits the message, and does what is chosen with all that it says by then', async () => {
   const vm = messageVm({ ...agent, text: '已经发布' });
-  const { screen, page } = await showRows([vm], { chat: { isDm: true, peerId: agent.senderId } });
+  const { message: grown } = messageVm({ ...vm.message, text: '已经发布，一切正常' });
+  const { screen, page } = await showRows([vm], {
+    chat: { isDm: true, peerId: agent.senderId, messageRows: { messageOf: () => grown } },
+  });
   await touch(await screen.getByText('已经发布').findElement(), [{ y: 0, ms: 600 }]);
   const quote = screen.getByRole('button', { name: '引用回复' });
   await expect.element(quote).toBeVisible();
@@ -61,7 +64,7 @@ test('a long press offers what suits the message, and does what is chosen', asyn
     '回滚到此处',
   ]);
   await quote.click();
-  await expect.poll(() => page.setReplyTarget.mock.calls).toEqual([[vm.message]]);
+  await expect.poll(() => page.setReplyTarget.mock.calls).toEqual([[grown]]);
 });
 
 test('taps lead to the quoted message and to the people', async () => {

@@ -12,6 +12,7 @@ import { overlayFrameOf } from '../../../widgets/overlays/overlay_frame';
 import { forwardMessage } from '../../share_in/open';
 import { useChatPage } from '../chat_page_seam';
 import type { ChatMessageAction } from '../model/chat_message_menu_rule';
+import { messageKeyOf } from '../model/chat_row_list';
 import { MessageActions } from './message_actions';
 import type { ChatOfRows } from './message_views';
 
@@ -60,7 +61,8 @@ export function useMessageMenu(chat: ChatOfRows) {
       });
     await new MessageActions({ chat, page, overlays, client, cache, clipboard, forward }).run(
       action,
-      message,
+      // An answer may have grown under the open menu.
+      chat.messageRows.messageOf(messageKeyOf(message.id)) ?? message,
     );
   };
 }

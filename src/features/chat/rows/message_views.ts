@@ -17,6 +17,7 @@ export type ChatOfRows = Pick<
   | 'menuGroupsFor'
   | 'applyPeerModel'
 > & {
+  readonly messageRows: { messageOf(key: string): Message | undefined };
   readonly writing: Pick<ChatWriting, 'retry'>;
   readonly billing: Pick<ChatBerrDisposals, 'applyBerrSwitched' | 'resendBerrTrigger'>;
   /** Tells when `isDm` becomes known. */

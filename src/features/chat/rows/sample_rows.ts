@@ -56,6 +56,7 @@ export function sampleChat(chat: Partial<ChatOfRows> = {}): ChatOfRows {
         peerIsAgent: peerId?.startsWith('agent_') ?? false,
         nowMs: message.ts,
       }),
+    messageRows: { messageOf: () => undefined },
     writing: { retry: () => {} },
     applyPeerModel: () => {},
     billing: { applyBerrSwitched: () => 'none', resendBerrTrigger: () => undefined },

@@ -1,5 +1,7 @@
 import { useIsShown } from '../../../../core/use_is_shown';
+import { useProvider } from '../../../../core/use_provider';
 import { useValue } from '../../../../core/use_value';
+import * as DataProviders from '../../../../data/data_providers';
 import { KelvoSpinLoader } from '../../../../widgets/loaders/spin_loader';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { KelvoGroupSection } from '../../../../widgets/rows/group_section';
@@ -26,6 +28,7 @@ export function DeleteSection({
   const overlays = useOverlays();
   const tell = useOutcomeToast();
   const isShown = useIsShown();
+  const resync = useProvider(DataProviders.resyncCoordinator);
   const remove = async () => {
     if (deleting.busy) return;
     const agreed = await overlays.confirmDanger({
@@ -36,7 +39,9 @@ export function DeleteSection({
     if (!agreed || !isShown()) return;
     const outcome = await sections.deleteAgent();
     tell(outcome);
-    if (outcome && !outcome.failed && isShown()) onDeleted();
+    if (!outcome || outcome.failed) return;
+    void resync.refreshMyAgents();
+    if (isShown()) onDeleted();
   };
   return (
     <KelvoGroupSection footer="删除后好友关系解除、退出全部群聊、相关会话消失；历史记录保留但无法再对话。不可撤销。">
