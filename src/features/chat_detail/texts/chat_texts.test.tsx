@@ -96,6 +96,12 @@ test('an announcement is changed in its place; the way back leaves the field, no
   await expect.element(input).toHaveValue('半句');
   await input.fill('新的公告');
   vm.value = { ...vm.value, announcement: '别人写的' };
+  const swap = screen.getByTestId('pte-swap');
+  await swap.click();
+  await expect.element(input).toHaveValue('别人写的');
+  vm.value = { ...vm.value, announcement: '别人又写的' };
+  await expect.element(input).toHaveValue('别人又写的');
+  await swap.click();
   await expect.element(input).toHaveValue('新的公告');
   setAnnouncement.mockRejectedValueOnce(KelvoApiError.noReply());
   await screen.getByTestId('ann-done').click();

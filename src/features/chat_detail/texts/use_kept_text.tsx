@@ -17,7 +17,10 @@ export function useKeptText(id: string, saved: string) {
   const edits = useProvider(keptEdits);
   const isShown = useIsShown();
   const [edit, setEdit] = useState<Edit>({ text: saved, basis: saved });
-  const { text, basis, aside } = edit;
+  const { text, basis } = edit;
+  const isOutdated = isOther(saved, basis);
+  if (isOutdated && !isOther(text, basis)) setEdit({ ...edit, text: saved, basis: saved });
+  const aside = isOutdated ? saved : edit.aside;
   const swap = (other: string) => {
     edits.putAside(id, text, saved);
     edits.keep(id, other, saved);
