@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { MemoryFileStore } from '../../platform/memory_file_store';
 import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
 import { message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
@@ -10,6 +11,8 @@ import { SendQueue } from './send_queue';
 function device() {
   const files = new MemoryFileStore();
   const claimed = new Set<string>();
+  /** What the chat shows, and how uploads end. */
+  const now: { scope?: string; failure?: KelvoApiError } = {};
   const open = async (memberId = 'me') => {
     const own = new Set<string>();
     const tabs = {
@@ -23,6 +26,7 @@ function device() {
     };
     const server = new StandInCalls();
     const messages = new MessageRepository(new StandInPreviews(), server.calls);
+    messages.attachSessionHooks({ scopeOf: () => now.scope, absorbForeign: () => {} });
     const kept = new KeptMedia({ files, tabs, messages, memberId: () => memberId });
     await kept.restore();
     const frames: { clientMsgId: string; text: string }[] = [];
@@ -35,7 +39,10 @@ function device() {
       sendFrame: (frame) => frames.push(frame as (typeof frames)[number]) > 0,
       suspectHalfOpen: () => {},
       upload: ({ name }) =>
-        new Promise((resolve) => uploads.push(() => resolve({ url: `/files/${name}`, name }))),
+        new Promise((resolve, reject) => {
+          if (now.failure) reject(now.failure);
+          uploads.push(() => resolve({ url: `/files/${name}`, name }));
+        }),
       warm: () => {},
     });
     const send = (text: string, isKept?: boolean) => {
@@ -50,7 +57,7 @@ function device() {
     };
     return { messages, server, kept, queue, frames, uploads, send, shown, close };
   };
-  return { open, files, stored: () => files.list('unsent_files') };
+  return { open, now, files, stored: () => files.list('unsent_files') };
 }
 
 test('a picture whose upload the end of the page cut off can be sent again from the next one', async () => {
@@ -99,6 +106,43 @@ test('one that was uploaded by then stays until the history shows that it has ar
   expect(next.shown()).toEqual([['看看', undefined]]);
   await settled();
   expect(await stored()).toEqual([]);
+});
+
+test('one that the server refuses for good is gone with the page, one that found no way is not', async () => {
+  const { open, now, stored } = device();
+  const first = await open();
+  now.failure = KelvoApiError.noReply();
+  await first.send('no network');
+  now.failure = new KelvoApiError({ status: 413, error: 'too large' });
+  await first.send('too large');
+  expect(first.shown()).toEqual([
+    ['no network', 'failed'],
+    ['too large', 'failed'],
+  ]);
+  first.close();
+  expect((await open()).shown()).toEqual([['no network', 'failed']]);
+  await settled();
+  expect(await stored()).toHaveLength(2);
+});
+
+test('one that waits in a session is in no other after a reload', async () => {
+  const { open, now } = device();
+  now.scope = 'none';
+  const first = await open();
+  await first.send('看看');
+  first.close();
+
+  now.scope = undefined;
+  const { messages, server, shown } = await open();
+  const load = async (scope: string) => {
+    now.scope = scope;
+    const loading = messages.history.refetchHistory('c');
+    await server.next().answer([]);
+    await loading;
+    return shown();
+  };
+  expect(await load('shop')).toEqual([]);
+  expect(await load('none')).toEqual([['看看', 'failed']]);
 });
 
 test('nothing is left for the next member', async () => {

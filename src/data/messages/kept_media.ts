@@ -16,6 +16,7 @@ interface KeptMediaSetup {
 const KeptMessage = record({
   clientMsgId: text(),
   replyToId: optionalText(),
+  scope: optionalText(),
   echo: nested(Message),
 });
 
@@ -60,20 +61,29 @@ export class KeptMedia {
 
   #keep(localId: string): void {
     const message = this.#setup.messages.unsentOf(localId);
-    const media = message?.echo.media;
+    const media = message?.staged?.isRefused ? undefined : message?.echo.media;
     const before = this.#kept.get(localId);
-    if (!media || message.staged?.isKept || before?.media === media) return;
-    this.#kept.set(localId, { media, stored: this.#store(message, before?.stored).catch(warn) });
+    if (!message || message.staged?.isKept || before?.media === media) return;
+    const storing = media
+      ? this.#store(message, before?.stored)
+      : this.#giveUp(localId, before?.stored);
+    this.#kept.set(localId, { media, stored: storing.catch(warn) });
+  }
+
+  /** The next page is not to show it. This one still reads its file, which the next one deletes. */
+  async #giveUp(localId: string, stored?: Promise<void>): Promise<void> {
+    await stored;
+    await this.#setup.files.delete(pathOf(localId) + manifest);
   }
 
   async #store(message: UnsentMessage, before?: Promise<void>): Promise<void> {
     const { files, tabs } = this.#setup;
-    const { clientMsgId, replyToId, echo, staged } = message;
+    const { clientMsgId, replyToId, scope, echo, staged } = message;
     const path = pathOf(echo.id);
     await before;
     if (!before) await tabs.claim(path);
     if (staged) await this.#write(path, staged.file);
-    await this.#write(path + manifest, JSON.stringify({ clientMsgId, replyToId, echo }));
+    await this.#write(path + manifest, JSON.stringify({ clientMsgId, replyToId, scope, echo }));
     if (!staged) await files.delete(path);
   }
 

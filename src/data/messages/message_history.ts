@@ -57,8 +57,11 @@ export class MessageHistory {
     this.#calls = calls;
   }
 
-  isHistoryLoaded(channelId: string): boolean {
-    return this.#held.cache.get(channelId)?.loaded ?? false;
+  /** With a `scope`: whether what is loaded tells of that session. */
+  isHistoryLoaded(channelId: string, scope?: string): boolean {
+    const channel = this.#held.cache.get(channelId);
+    if (!channel?.loaded) return false;
+    return scope === undefined || [undefined, scope].includes(channel.scope);
   }
 
   /** False while all that is held came over the live link, or is the member's own. */

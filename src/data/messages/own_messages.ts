@@ -35,14 +35,14 @@ export class OwnMessages {
   /** Shows a message that is about to be sent. */
   appendLocalMessage(
     echo: Message,
-    sending: Pick<UnsentMessage, 'clientMsgId' | 'replyToId' | 'staged' | 'session'>,
+    sending: Pick<UnsentMessage, 'clientMsgId' | 'replyToId' | 'staged' | 'scope' | 'session'>,
   ): void {
     const { channelId } = echo;
     const { main } = this.#held.cache.touch(channelId);
     const message: UnsentMessage = {
       ...sending,
       echo,
-      scope: sending.session ? undefined : this.#held.scopeOf(channelId),
+      scope: sending.session ? undefined : (sending.scope ?? this.#held.scopeOf(channelId)),
       after: this.#held.confirmedOf(main).at(-1),
       state: 'sending',
       followers: [],
@@ -83,6 +83,12 @@ export class OwnMessages {
     const serverId = this.#held.settleArrived(message.echo.channelId).get(localId);
     if (serverId === undefined) this.#emitPatch(message.echo);
     onSettle?.({ serverId });
+  }
+
+  /** The server does not take the message's file. */
+  noteFileRefused(localId: string): void {
+    const message = this.#held.unsent.get(localId);
+    if (message?.staged) message.staged = { ...message.staged, isRefused: true };
   }
 
   /** The file is uploaded: from now on the message shows the server's copy. */

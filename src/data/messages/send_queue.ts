@@ -1,3 +1,4 @@
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { nowMs } from '../../core/time_stamp_util';
 import { clientMsgSendEnvelope } from '../../protocol/client_frames';
 import { Message, MessageMedia, MessageReplyTo } from '../../protocol/message';
@@ -240,7 +241,10 @@ export class SendQueue {
     const media = message?.echo.media;
     if (!message?.staged || !media) return;
     const { file, capWarm } = message.staged;
-    const uploaded = await this.#setup.upload({ file, name: media.name ?? '' }).catch(() => {});
+    const uploading = this.#setup.upload({ file, name: media.name ?? '' });
+    const uploaded = await uploading.catch((error: unknown) => {
+      if (isFinal(error)) this.#messages.own.noteFileRefused(localId);
+    });
     if (!uploaded) {
       this.#messages.own.markSendFailed(localId);
       return;
@@ -278,6 +282,12 @@ export class SendQueue {
     }, answerTimeout);
     this.#timeouts.set(localId, timeout);
   }
+}
+
+/** The server's answer to the same request will be the same. */
+function isFinal(error: unknown): boolean {
+  const status = error instanceof KelvoApiError ? error.status : 0;
+  return status >= 400 && status < 500 && ![401, 408, 429].includes(status);
 }
 
 function newClientMsgId(): string {

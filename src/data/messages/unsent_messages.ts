@@ -19,6 +19,8 @@ export interface StagedFile {
   readonly capWarm: boolean;
   /** Whoever sends it keeps it by other means, should the page go. */
   readonly isKept?: boolean;
+  /** The server does not take it, however often it is sent. */
+  readonly isRefused?: boolean;
 }
 
 /** A message that the member wrote and the server has not confirmed. */

@@ -4,7 +4,10 @@ import { MessageRepository } from '../../../data/messages/message_repository';
 import { StandInCalls } from '../../../data/testing/message_stand_ins';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import { Message } from '../../../protocol/message';
-import { ClientMsgNewEnvelope } from '../../../protocol/server_envelopes';
+import {
+  ClientMsgNewEnvelope,
+  ClientMsgRejectedEnvelope,
+} from '../../../protocol/server_envelopes';
 import { startDrafts } from '../testing/test_drafts';
 
 const storage = new MemoryKeyValueStorage();
@@ -164,6 +167,48 @@ test('what was sent and never arrived is for the next composer, what did arrive 
     ['好的', mentions, 'q'],
     ['@周宁 在吗', mentions, 'q'],
   ]);
+  await stored();
+  expect([...storage.values.keys()].filter((key) => key.includes('unsent'))).toEqual([]);
+});
+
+test('what was written in one session is neither looked for nor given back in another', async () => {
+  let scope = 'none';
+  const open = async () => {
+    const page = await start('me');
+    page.messages.attachSessionHooks({ scopeOf: () => scope, absorbForeign: () => {} });
+    const show = (id: string) => {
+      const echo = Message.of({ id, channelId: 'c', senderId: 'me', text: id });
+      page.messages.own.appendLocalMessage(echo, { clientMsgId: id.replace('local-', '') });
+    };
+    return { ...page, show };
+  };
+  const { unsent, show } = await open();
+  for (const text of ['local-arrived', 'local-lost', 'local-pictured']) {
+    show(text);
+    unsent.keepSent(text, { channelId: 'c', text, mentions: [], replyToId: undefined });
+  }
+  await stored();
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 12_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const next = await open();
+  next.show('local-pictured');
+  const back: string[] = [];
+  next.unsent.noteComposer({ channelId: 'c', takeBack: ({ text }) => back.push(text) });
+  const load = (text: string, projectKey?: string) => {
+    scope = projectKey ?? 'none';
+    const message = { id: text, channelId: 'c', senderId: 'me', text, ts: Date.now(), projectKey };
+    next.messages.history.prependHistory('c', [Message.of(message)]);
+  };
+  load('something else', 'shop');
+  expect(back).toEqual([]);
+  load('local-arrived');
+  expect(back).toEqual(['local-lost']);
+  // The composer hears of a refusal by itself.
+  next.messages.applyRejected(
+    ClientMsgRejectedEnvelope.of({ channelId: 'c', clientMsgId: 'pictured' }),
+  );
+  expect(back).toEqual(['local-lost']);
   await stored();
   expect([...storage.values.keys()].filter((key) => key.includes('unsent'))).toEqual([]);
 });

@@ -20,6 +20,8 @@ const SentWords = record({
   text: text(),
   mentions: listOf(PickedMention),
   replyToId: optionalText(),
+  /** The session that they were written in, where the chat has several. */
+  scope: optionalText(),
   ts: integer(),
 });
 type SentWords = RecordOf<typeof SentWords>;
@@ -68,10 +70,11 @@ export class UnsentWords {
   }
 
   /** The message is on its way: should the page go before it arrives, the next one has its words. */
-  keepSent(localId: string, words: Omit<SentWords, 'ts'>): void {
+  keepSent(localId: string, words: Omit<SentWords, 'scope' | 'ts'>): void {
     if (!words.text) return;
     this.#onTheirWay.add(localId);
-    this.#setup.texts.put(localId, JSON.stringify({ ...words, ts: nowMs() }));
+    const scope = this.#messages?.unsentOf(localId)?.scope;
+    this.#setup.texts.put(localId, JSON.stringify({ ...words, scope, ts: nowMs() }));
   }
 
   /** Before, nothing is given back. */
@@ -128,9 +131,15 @@ export class UnsentWords {
     const messages = this.#messages;
     if (!messages) return;
     for (const [localId, words] of this.#unsent) {
-      const { channelId, replyToId, ts } = words;
+      if (messages.unsentOf(localId)) {
+        // The message is there again, and has them.
+        this.#unsent.delete(localId);
+        this.#onTheirWay.add(localId);
+        continue;
+      }
+      const { channelId, replyToId, scope, ts } = words;
       const composer = this.#composerOf(channelId);
-      if (!composer || !messages.history.isHistoryLoaded(channelId)) continue;
+      if (!composer || !messages.history.isHistoryLoaded(channelId, scope)) continue;
       const age = Math.abs(nowMs() - ts);
       if (age < flightTime) {
         clearTimeout(this.#nextLook);
