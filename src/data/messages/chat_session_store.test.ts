@@ -137,6 +137,16 @@ test('a switch shows the other session, with nothing unread in it', async () => 
   expect([await loaded, shown()]).toEqual([true, 'page of b b2']);
 });
 
+test('a chat that was left during a switch has the messages of its session when it is opened again', async () => {
+  const { store, session, shown, activate } = setUp();
+  await activate();
+  // Nobody is there any more who would load them.
+  await store.switchSession('c', 'b');
+  session.selection = at('b');
+  await activate();
+  expect([store.scopeOf('c'), shown()]).toEqual(['b', 'page of b']);
+});
+
 test('of two quick switches the last one fills the chat', async () => {
   const { store, server, shown, activate, answerPage } = setUp();
   await activate();

@@ -41,7 +41,7 @@ interface ChatSessionSetup {
     touchLastMessage(channelId: string, message: Message): void;
   };
   messages: {
-    isHistoryLoaded(channelId: string): boolean;
+    isHistoryLoaded(channelId: string, scope?: string): boolean;
     refetchHistory(channelId: string): Promise<boolean>;
   };
   /** Resolves once nothing is on its way to the chat, or before long. */
@@ -132,7 +132,8 @@ export class ChatSessionStore {
       (error: unknown) => ({ error }),
     );
     if (login !== this.#login) return;
-    if (this.scopeOf(channelId) !== before || !messages.isHistoryLoaded(channelId)) {
+    const scope = this.scopeOf(channelId);
+    if (scope !== before || !messages.isHistoryLoaded(channelId, scope)) {
       // Whoever opened the chat sees by `isHistoryLoaded` that this failed.
       await messages.refetchHistory(channelId).catch(() => false);
     }
