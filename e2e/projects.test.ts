@@ -4,6 +4,7 @@ import { journeyApp } from './support/journey_app';
 import { tryAgain } from './support/try_again';
 
 const app = journeyApp();
+const home = '/api/projects/:projectId/home';
 
 const chip = (page: Page, tab: string) => page.getByTestId(`project-chip-${tab}`);
 
@@ -46,7 +47,6 @@ test('a new project opens by itself, and has its new name everywhere', async () 
 
 test('a task card leads to its project, and to what went wrong if that cannot be loaded', async () => {
   const page = await app.open();
-  const home = '/api/projects/:projectId/home';
   app.server.faults.fail(home, 500);
   await page.locator('[data-row="ch_product"]').tap();
   await page
@@ -76,4 +76,40 @@ test('on a tablet, a project always stands beside the list', async () => {
   await rows.nth(1).tap();
   const name = (await rows.nth(1).getAttribute('aria-label'))?.split('，')[0] ?? '';
   await page.getByRole('heading', { name }).last().waitFor();
+});
+
+test('on a tablet, who is taken out of the project beside the list hears it, who leaves does not', async () => {
+  const { world, faults } = app.server;
+  const goneText = '项目不存在或已不可见';
+  const own = world.projects.get('proj_member');
+  const star = world.projects.get('proj_star');
+  if (!own || !star) throw new Error('no such project');
+  // Its creator could not leave.
+  const left = { ...star, creatorId: 'agent_paidan' };
+  left.members.set('usr_demo', { role: 'member', joinedAt: 0 });
+  world.projects.set(left.id, left);
+  const page = await app.open({ device: 'pad' });
+  await openTab(page);
+  const row = (id: string) => page.getByTestId(`project-row-${id}`);
+
+  await row(left.id).tap();
+  await page.getByRole('heading', { name: left.name }).last().waitFor();
+  await chip(page, 'members').tap();
+  await page.getByTestId('pj-mb-leave-row').tap();
+  // The list is faster than the project itself.
+  const letGo = faults.stall(home);
+  await page.getByRole('alertdialog').getByRole('button', { name: '退出项目' }).tap();
+  await row(left.id).waitFor({ state: 'detached' });
+  expect(await page.getByText(goneText).count()).toBe(0);
+  letGo();
+  faults.clear();
+
+  await row(own.id).tap();
+  await page.getByRole('heading', { name: own.name }).last().waitFor();
+  await chip(page, 'localEnv').waitFor();
+  faults.stall(home);
+  const told = [...own.members.keys()];
+  own.members.delete('usr_demo');
+  world.push(told, 'project.changed', { projectId: own.id, reason: 'member_changed' });
+  await page.getByText(goneText).waitFor();
 });

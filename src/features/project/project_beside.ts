@@ -25,6 +25,8 @@ export class ProjectBeside {
   readonly selected = new ValueNotifier<ProjectBesideList | undefined>(undefined);
   /** Something outside the projects tab has opened a project there. */
   readonly called = new Emitter();
+  /** The list does not have the project any more that stands there: another one takes its place now. */
+  readonly unlisted = new Emitter();
   #serial = 0;
 
   /** The one that stands there already stays, and with it whatever is open in it. */
@@ -52,6 +54,7 @@ export class ProjectBeside {
     const { value: shown } = this.selected;
     if (shown && (hasMore || projects.some(({ projectId }) => projectId === shown.projectId)))
       return;
+    if (shown) this.unlisted.emit();
     if (first) this.select(first);
     else this.selected.value = undefined;
   }

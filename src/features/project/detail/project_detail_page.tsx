@@ -8,7 +8,7 @@ import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { PageBanner } from '../../../widgets/pages/page_banner';
 import { useOwnWorkClock, WorkClockContext } from '../clock/use_work_clock';
-import type { ProjectPlace } from '../project_beside';
+import { type ProjectPlace, projectBeside } from '../project_beside';
 import { openPlace, type ProjectToOpen, projectOpener } from '../project_opener';
 import { ProjectTodayBar } from '../today/project_today_bar';
 import type { ProjectDetailController } from './project_detail_controller';
@@ -32,6 +32,7 @@ export function ProjectDetailPage({ projectId, name, taskId, missionId }: Projec
   const embedded = page === undefined;
   useRefreshToast(controller);
   useLeaveWhenGone(controller);
+  useUnlistedToast(controller, embedded);
   useContactsBeyondTasks(controller);
   useLanding(controller, { projectId, taskId, missionId });
 
@@ -108,6 +109,20 @@ function useLeaveWhenGone(controller: ProjectDetailController) {
     page.pop();
     void page.gone.then(tell);
   }, [isGone, page, stack, toast, controller]);
+}
+
+/** Beside the list, another project may take the place of one that is gone before its own page has found out. */
+function useUnlistedToast(controller: ProjectDetailController, embedded: boolean) {
+  const beside = useProvider(projectBeside);
+  const toast = useToast();
+  useEffect(() => {
+    if (!embedded) return;
+    return beside.unlisted.listen(() => {
+      const { phase, access, hasLeft } = controller;
+      const isNews = phase.value === 'ready' && access.value.member && !hasLeft;
+      if (isNews) void toast.show('alert', goneText, { failed: true });
+    });
+  }, [embedded, beside, toast, controller]);
 }
 
 /** Only the tasks do without the names and pictures in the contacts. */

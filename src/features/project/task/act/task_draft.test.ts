@@ -57,6 +57,16 @@ test('a board that lags behind, or has only the beginning of the question, takes
   expect(written()).toEqual(['', undefined, '蓝']);
 });
 
+test('a page that still shows the task from before its question takes no answer away', async () => {
+  const { draft, written } = await begin();
+  draft.follow(asking('颜色？', { waitingSince: 5, updatedAt: 5 }), 'me');
+  draft.answer.text.value = '蓝';
+  draft.follow(ProjectTaskView.fromJson({ updatedAt: 4 }), 'me');
+  expect(written()).toEqual(['蓝', undefined, '']);
+  draft.follow(ProjectTaskView.fromJson({ updatedAt: 6 }), 'me');
+  expect(written()).toEqual(['', undefined, '蓝']);
+});
+
 test('an answer on its way is left alone until it is known what became of it', async () => {
   const { draft, written } = await begin();
   draft.follow(asking('颜色？'), 'me');

@@ -20,9 +20,16 @@ export function questionKeyOf(task: ProjectTaskView | undefined): string | undef
   return `${task.waitingSince ?? 0}:${task.waitingQuestion ?? task.questionPreview ?? ''}`;
 }
 
-/** Boards lag behind the task's page, and bring only the beginning of a question: when it was asked tells most. */
-function isNews(question: string | undefined, known: string | undefined): boolean {
-  const [at = 0, knownAt = 0] = [question, known].map((key) => Number.parseInt(key ?? '0', 10));
+/**
+ * The board and the task's page lag behind each other, and boards bring only the beginning of a question: when it was
+ * asked tells most.
+ */
+function isNews(task: ProjectTaskView, known: string | undefined): boolean {
+  const question = questionKeyOf(task);
+  const knownAt = Number.parseInt(known ?? '0', 10);
+  // It asks nothing: not yet, or no more.
+  if (question === undefined) return known !== undefined && task.updatedAt >= knownAt;
+  const at = task.waitingSince ?? 0;
   return at > 0 && knownAt > 0 ? at > knownAt : question !== known;
 }
 
@@ -55,11 +62,10 @@ export class TaskDraft {
       void this.loaded.then(() => this.follow(task, memberId));
       return;
     }
-    const question = questionKeyOf(task);
     // An answer on its way decides itself what becomes of it.
-    if (this.answer.sending.value || !isNews(question, this.#question)) return;
+    if (this.answer.sending.value || !isNews(task, this.#question)) return;
     const isOld = this.#question !== undefined;
-    this.#question = question;
+    this.#question = questionKeyOf(task);
     if (!isOld) return;
     const words = this.answer.text.value.trim();
     const { lastInputReply: reply } = task;
