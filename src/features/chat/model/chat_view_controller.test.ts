@@ -84,6 +84,21 @@ test('a chat that could not be loaded says so, and loads at the next try', async
   ]);
 });
 
+test('who is let into the group again has its messages, where they were refused before', async () => {
+  const chat = world.open();
+  const opening = chat.history.ensureHistory();
+  await settled();
+  world.channels.applyLeft('c');
+  await world.server.next().fail();
+  await opening;
+  expect([chat.history.historyFailed.value, chat.notice.value.kind]).toEqual([true, 'left']);
+  world.setRow({});
+  await settled();
+  await world.server.next().answer([message('m4', 4)]);
+  await settled();
+  expect([keysOf(chat), chat.history.historyFailed.value]).toEqual(['sep-m4 msg-m4', false]);
+});
+
 test('an open chat whose history was wiped is read anew, also after a failure', async () => {
   const chat = await world.openWith(messages(1, 3));
   world.messages.applyPurged(ClientMsgPurgedEnvelope.of({ channelId: 'c' }));

@@ -170,6 +170,11 @@ export class ChatViewController {
       }),
     ];
     this.#rebuild();
+    this.notice.listen((now, before) => {
+      // Back in the group, the member may see what was refused before.
+      const isBack = before.kind === 'left' && now.kind !== 'left';
+      if (isBack && this.history.historyFailed.value) void this.history.ensureHistory();
+    });
   }
 
   /** Up to here the last two values of `keys` are the same. */
