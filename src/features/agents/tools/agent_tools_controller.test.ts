@@ -19,14 +19,21 @@ function toolOf(id: string): AgentToolGroup {
 }
 
 function open(agent?: AgentArchiveView, { agrees = true } = {}) {
-  const save = vi.fn(async (_: string, { allowedTools }: AgentPatch) => agentWith(allowedTools));
-  const load = vi.fn(async () => agentWith());
+  let stored = agent ?? agentWith();
+  const switchElsewhere = (allowedTools: readonly string[]) => {
+    stored = agentWith(allowedTools);
+    return stored;
+  };
+  const save = vi.fn(async (_: string, { allowedTools = [] }: AgentPatch) =>
+    switchElsewhere(allowedTools),
+  );
+  const load = vi.fn(async () => stored);
   const cell = new AgentArchiveCell('agent', { getAgentArchive: load, updateAgent: save });
   cell.value = agent;
   const controller = new AgentToolsController({ cell, confirm: async () => agrees });
   const toggle = (id: string) => controller.toggle(toolOf(id));
   const saved = () => save.mock.calls.map(([, { allowedTools }]) => allowedTools);
-  return { controller, cell, save, load, toggle, saved };
+  return { controller, cell, save, load, toggle, saved, switchElsewhere };
 }
 
 test('the first switch makes the default set the agent’s own', async () => {
@@ -46,6 +53,13 @@ test('a tool goes with the one that it needs; tools that are not known here stay
   });
   expect(await toggle('read')).toEqual({ message: '已关闭「读取文件」', failed: false });
   expect(saved()).toEqual([['new_tool', 'read'], ['new_tool']]);
+});
+
+test('what was forbidden on another device stays so', async () => {
+  const { toggle, saved, switchElsewhere } = open(agentWith(['read', 'exec', 'playwright']));
+  switchElsewhere(['read', 'playwright']);
+  await toggle('read');
+  expect(saved()).toEqual([['playwright']]);
 });
 
 test('what is risky is asked about first, and one thing is done at a time', async () => {

@@ -76,16 +76,20 @@ export class AgentToolsController {
 
   async #save(group: AgentToolGroup, on: boolean): Promise<ArchiveOutcome | undefined> {
     const { cell } = this.#setup;
-    const { allowedTools: before = defaultTools } = cell.value ?? {};
     const { id, label } = group;
+    const { allowedTools: before = defaultTools } = cell.value ?? {};
     const dependants = on ? [] : dependantsOf(group, new Set(before));
     const off = on ? [] : [id, ...dependants.map((dependant) => dependant.id)];
     // The rest stays as it is, also tools that only a newer version knows.
-    const allowedTools = on ? [...before, id] : before.filter((tool) => !off.includes(tool));
+    const switched = (tools: readonly string[]) =>
+      on ? [...new Set([...tools, id])] : tools.filter((tool) => !off.includes(tool));
     const notes = new Map(on ? [[id, '正在开启…']] : off.map((tool) => [tool, '正在关闭…']));
     try {
-      const change = { enabled: new Set(allowedTools), notes };
-      await this.change.run(change, () => cell.save({ allowedTools }));
+      await this.change.run({ enabled: new Set(switched(before)), notes }, async () => {
+        // The server takes the whole list: what was forbidden on another device must not be allowed again.
+        const { allowedTools: now = defaultTools } = await cell.read();
+        await cell.save({ allowedTools: switched(now) });
+      });
     } catch (error) {
       return { message: apiMessage(error) ?? '没能保存，请稍后重试', failed: true };
     }

@@ -14,6 +14,7 @@ import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../../widgets/overlays/overlay_frame';
 import { useChatPage } from '../chat_page_seam';
+import { chatAudioFocus } from '../media/chat_audio_focus';
 import { noticeText } from '../model/chat_notice';
 import type { ChatViewController } from '../model/chat_view_controller';
 import { AttachButton } from './attach_button';
@@ -28,6 +29,7 @@ import { StagedBar } from './staged_bar';
 import { useStopChoice } from './stop_choice';
 import { TextField } from './text_field';
 import { unsentWords } from './unsent_words';
+import type { VoiceRecording } from './voice_recording';
 
 /** What the page asks of its composer. */
 export type ChatComposerHandle = Pick<
@@ -104,7 +106,23 @@ function useComposer(chat: ChatViewController): ComposerState {
   };
   const [composer] = useState(() => new ComposerState(setup));
   useEffect(() => composer.start(), [composer]);
+  useSilence(composer.recording);
   return composer;
+}
+
+/** Nothing else of the app sounds into a recording. */
+function useSilence({ state }: VoiceRecording): void {
+  const focus = useProvider(chatAudioFocus);
+  useEffect(() => {
+    const silence = { pauseFromOther() {} };
+    const follow = (recording: unknown) =>
+      recording ? focus.claim(silence) : focus.release(silence);
+    const end = state.listen(follow);
+    return () => {
+      end();
+      focus.release(silence);
+    };
+  }, [focus, state]);
 }
 
 function InputRow({ chat, composer }: { chat: ChatViewController; composer: ComposerState }) {

@@ -190,7 +190,10 @@ export class ComposerState {
     const { file, error } = await this.#setup.gateway.pickImage(camera);
     if (!this.#live) return;
     if (error) this.#setup.page.hint(error);
-    if (file) this.#stage(file);
+    if (!file) return;
+    // Where a finger is held to speak, there is no button to send it.
+    this.voiceMode.value = false;
+    this.#stage(file);
   }
 
   unstage(id: number): void {
