@@ -120,9 +120,41 @@ test('one that the server refuses for good is gone with the page, one that found
     ['too large', 'failed'],
   ]);
   first.close();
-  expect((await open()).shown()).toEqual([['no network', 'failed']]);
+  const next = await open();
+  expect(next.shown()).toEqual([['no network', 'failed']]);
   await settled();
-  expect(await stored()).toHaveLength(2);
+  expect(await stored()).toHaveLength(1);
+});
+
+test('one that comes back is given up with that page, unless the member sends it again', async () => {
+  const { open, now } = device();
+  now.failure = KelvoApiError.noReply();
+  const first = await open();
+  await first.send('看看');
+  first.close();
+  const second = await open();
+  second.queue.retry('c', second.messages.messagesOf('c')[0]?.id ?? '');
+  await settled();
+  second.close();
+  const third = await open();
+  expect(third.shown()).toEqual([['看看', 'failed']]);
+  await settled();
+  third.close();
+  expect((await open()).shown()).toEqual([]);
+});
+
+test('one that arrived is no failed one, though the page went before it noted the upload', async () => {
+  const { open } = device();
+  const first = await open();
+  await first.send('看看');
+  const [echo] = first.messages.messagesOf('c');
+  first.close();
+  const { messages, server, shown } = await open();
+  const loading = messages.history.refetchHistory('c');
+  const media = { ...echo?.media, url: '/files/a.png' };
+  await server.next().answer([{ ...echo, id: 'm1', orderSeq: 1, media }]);
+  await loading;
+  expect(shown()).toEqual([['看看', undefined]]);
 });
 
 test('one that waits in a session is in no other after a reload', async () => {

@@ -23,14 +23,22 @@ const KeptMessage = record({
 const root = 'unsent_files';
 const manifest = '.json';
 
+interface KeptFile {
+  /** As it was stored last; undefined when the next page is not to show the message. */
+  readonly media?: MessageMedia;
+  /** Resolves once it is. */
+  readonly stored: Promise<void>;
+}
+
 /**
  * The member's pictures and files that the server has not confirmed: should the page go before, the next one shows their
- * messages as failed, to be sent again. A message belongs to the tab that sends it.
+ * messages as failed, to be sent again. Whoever does not do so has given them up, and they are gone with that page. A
+ * message belongs to the tab that sends it.
  */
 export class KeptMedia {
   readonly #setup: KeptMediaSetup;
-  /** By local id, with the media that was stored last; `stored` resolves once it is. */
-  readonly #kept = new Map<string, { media?: MessageMedia; stored: Promise<void> }>();
+  /** By local id. */
+  readonly #kept = new Map<string, KeptFile>();
 
   constructor(setup: KeptMediaSetup) {
     this.#setup = setup;
@@ -82,7 +90,8 @@ export class KeptMedia {
     const path = pathOf(echo.id);
     await before;
     if (!before) await tabs.claim(path);
-    if (staged) await this.#write(path, staged.file);
+    // The file is what is being read, where the message comes from an earlier page.
+    if (staged && !before) await this.#write(path, staged.file);
     await this.#write(path + manifest, JSON.stringify({ clientMsgId, replyToId, scope, echo }));
     if (!staged) await files.delete(path);
   }
@@ -102,8 +111,9 @@ export class KeptMedia {
     const staged = file && { file: file.slice(0, file.size, media.mime), capWarm: true };
     messages.own.appendLocalMessage(echo, { ...ids, staged: isUploaded ? undefined : staged });
     // It may have arrived: then the chat's history has it.
-    if (isUploaded) messages.own.noteWentOut(localId);
+    messages.own.noteWentOut(localId);
     messages.own.markSendFailed(localId);
+    this.#kept.set(localId, { stored: this.#giveUp(localId).catch(warn) });
   }
 
   async #drop(localId: string): Promise<void> {

@@ -39,10 +39,11 @@ export class OwnMessages {
   ): void {
     const { channelId } = echo;
     const { main } = this.#held.cache.touch(channelId);
+    const shownScope = this.#held.scopeOf(channelId);
     const message: UnsentMessage = {
       ...sending,
       echo,
-      scope: sending.session ? undefined : (sending.scope ?? this.#held.scopeOf(channelId)),
+      scope: sending.session ? undefined : (sending.scope ?? shownScope),
       after: this.#held.confirmedOf(main).at(-1),
       state: 'sending',
       followers: [],
@@ -53,7 +54,8 @@ export class OwnMessages {
       // The member sees where it stands, and may send it there.
       if (!isShown) this.markSendFailed(echo.id);
     });
-    main.put(echo);
+    // One of an earlier page comes with the session that it was written in.
+    if (message.scope === shownScope || sending.session) main.put(echo);
     this.#held.cache.trim(channelId);
     this.#previews.touchLastMessage(channelId, echo);
     this.#held.changes.emit({ channelId, type: 'append', messageId: echo.id });

@@ -1,4 +1,5 @@
-import type { Message } from '../../protocol/message';
+import type { Message, MessageMedia } from '../../protocol/message';
+import * as LocalMediaUrl from './local_media_url';
 import { compareMessages } from './timeline';
 
 /** How far the clock here may be ahead of the server's. */
@@ -144,9 +145,16 @@ function isCopyOf({ echo, replyToId, after }: UnsentMessage, copy: Message): boo
     copy.senderId === echo.senderId &&
     copy.msgType === echo.msgType &&
     copy.text === echo.text &&
-    copy.media?.url === echo.media?.url &&
+    isSameFile(copy.media, echo.media) &&
     copy.replyTo?.id === replyToId &&
     copy.ts >= echo.ts - clockSlack &&
     (!after || compareMessages(copy, after) > 0)
   );
+}
+
+/** The page that sent it may have gone before it noted the file's address at the server. */
+function isSameFile(copy: MessageMedia | undefined, own: MessageMedia | undefined): boolean {
+  if (!copy || !own) return copy === own;
+  const isNoted = LocalMediaUrl.unwrap(own.url) === undefined;
+  return isNoted ? copy.url === own.url : copy.name === own.name && copy.size === own.size;
 }
