@@ -59,7 +59,7 @@ test("the server's copy takes the place of what the member wrote", () => {
   write('b', 11);
   repository.own.watchSettle('a', (settle) => settles.push(settle));
   receive(message('m1', 20), 'a');
-  expect(shown()).toBe('local-b m1');
+  expect(shown()).toBe('m1 local-b');
   expect([repository.sendStateOf('local-a'), repository.sendStateOf('local-b')]).toEqual([
     undefined,
     'sending',

@@ -158,7 +158,7 @@ export class OwnMessages {
     const own = clientMsgId ? this.#held.unsent.take(localIdOf(clientMsgId)) : undefined;
     if (clientMsgId) this.#held.unsent.noteConfirmed(id);
     const wasShown = own !== undefined && this.#held.cache.get(channelId)?.main.remove(own.echo.id);
-    if (own && wasShown) this.#pushFollowers(own.followers, ts);
+    if (own && wasShown) this.#pushFollowers(own, ts);
     const settle = () => {
       if (own) own.onSettle?.({ serverId: id });
       else if (clientMsgId) this.#tellLateWatcher(clientMsgId, id);
@@ -190,12 +190,14 @@ export class OwnMessages {
     onArrival?.(serverId);
   }
 
-  /** Keeps the rest of a batch below the message that the server placed at `ts`. */
-  #pushFollowers(followers: readonly string[], ts: number): void {
+  /** Keeps what was written after the message, and the rest of its batch, below the place that the server gave it. */
+  #pushFollowers({ echo, scope, followers }: UnsentMessage, ts: number): void {
+    const later = this.#held.unsent
+      .inScope(echo.channelId, scope)
+      .filter((other) => followers.includes(other.echo.id) || other.echo.ts > echo.ts)
+      .toSorted((a, b) => compareMessages(a.echo, b.echo));
     let last = ts;
-    for (const localId of followers) {
-      const message = this.#held.unsent.get(localId);
-      if (!message) continue;
+    for (const message of later) {
       last = Math.max(message.echo.ts, last + 1);
       if (last !== message.echo.ts) this.#replaceEcho(message, { ...message.echo, ts: last });
     }

@@ -50,7 +50,15 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
     setSaving(false);
   };
   const cancelButton = (
-    <KelvoGlassTextButton label="取消" enabled={!saving} onClick={leave} data-testid="ann-cancel" />
+    <KelvoGlassTextButton
+      label="取消"
+      enabled={!saving}
+      onClick={() => {
+        edit.forget();
+        leave();
+      }}
+      data-testid="ann-cancel"
+    />
   );
   const doneButton = (
     <KelvoGlassTextButton

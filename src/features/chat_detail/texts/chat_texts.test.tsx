@@ -94,6 +94,9 @@ test('an announcement is changed in its place; the way back leaves the field, no
 
   await screen.getByTestId('ann-edit').click();
   await expect.element(input).toHaveValue('半句');
+  await screen.getByTestId('ann-cancel').click();
+  await screen.getByTestId('ann-edit').click();
+  await expect.element(input).toHaveValue('旧');
   await input.fill('新的公告');
   vm.value = { ...vm.value, announcement: '别人写的' };
   const swap = screen.getByTestId('pte-swap');
