@@ -8,6 +8,8 @@ export class ProjectAnswerDraft {
   readonly option = new ValueNotifier<number | undefined>(undefined);
   /** It is on its way and cannot be changed. */
   readonly sending = new ValueNotifier(false);
+  /** The cursor stands in its field: the next key is for it. */
+  hasFocus = false;
 
   get isBegun(): boolean {
     return this.option.value !== undefined || this.text.value.trim() !== '';

@@ -78,6 +78,9 @@ test('the oldest question is open at first; a new one takes its place unless the
   expect(looks()).toBe('[g] a b c -d e f');
   queue.open('b');
   expect(looks()).toBe('g a [b] c -d e f');
+  itemOf('b').draft.hasFocus = true;
+  show([...three, ask('h', 9)]);
+  expect(looks()).toContain('[b]');
 });
 
 test('what the member writes never gets to another question, and stays until they have seen why', () => {

@@ -244,7 +244,8 @@ export class NeedsMeQueue {
   #chooseOpen(arrivals: readonly ProjectNeedsMeAsk[]): void {
     const open = this.#openId === undefined ? undefined : this.#entries.get(this.#openId);
     const isLive = open?.phase === 'live';
-    if (open?.phase === 'settled' || (isLive && open.answer.draft.isBegun)) return;
+    const { isBegun = false, hasFocus = false } = open?.answer.draft ?? {};
+    if (open?.phase === 'settled' || (isLive && (isBegun || hasFocus))) return;
     const takenOver = arrivals.find(({ takeOver }) => takeOver);
     const live = this.#sorted().filter(({ phase }) => phase === 'live');
     const newest = live.find(({ ask }) => arrivals.includes(ask));

@@ -38,6 +38,16 @@ export function ProjectAnswerFace({
   useEffect(() => {
     if (!open) field.current?.blur();
   }, [open]);
+  const noteFocus = (hasFocus: boolean) => {
+    draft.hasFocus = hasFocus;
+  };
+  // A field that goes with its card is not left.
+  useEffect(
+    () => () => {
+      draft.hasFocus = false;
+    },
+    [draft],
+  );
   return (
     <>
       {options && (
@@ -78,6 +88,8 @@ export function ProjectAnswerFace({
           readOnly={isLocked}
           data-testid="needs-me-input"
           value={text}
+          onFocus={() => noteFocus(true)}
+          onBlur={() => noteFocus(false)}
           onChange={(event) => {
             draft.text.value = event.target.value;
           }}
