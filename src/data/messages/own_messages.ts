@@ -93,6 +93,14 @@ export class OwnMessages {
     if (message?.staged) message.staged = { ...message.staged, isRefused: true };
   }
 
+  /** Whether the chat shows the session that it was written in, as far as that is known. */
+  isInShownSession(localId: string): boolean {
+    const { channelId } = this.#held.unsent.get(localId)?.echo ?? {};
+    if (channelId === undefined) return false;
+    const scope = this.#held.scopeOf(channelId);
+    return this.#held.unsent.inScope(channelId, scope).some(({ echo }) => echo.id === localId);
+  }
+
   /** The file is uploaded: from now on the message shows the server's copy. */
   updateLocalMedia(localId: string, media: MessageMedia): void {
     const message = this.#held.unsent.get(localId);

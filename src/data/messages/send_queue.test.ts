@@ -259,6 +259,24 @@ test('files reach a chat in the order in which they were sent, and stand in it m
   expect(frames).toMatchObject([{ media: { name: 'large.png' } }, { media: { name: 'last.png' } }]);
 });
 
+test('a file whose session is not on show any more once it is uploaded waits there to be sent again', async () => {
+  const { messages, queue, link, frames, uploads, stateOf } = setUp();
+  let scope = 'shop';
+  messages.attachSessionHooks({ scopeOf: () => scope, absorbForeign: () => {} });
+  const id = queue.sendMedia(picture());
+  await settled();
+  link.chosenSession = Promise.resolve(true).then((isShown) => {
+    scope = 'none';
+    return isShown;
+  });
+  await uploads[0]?.done();
+  expect([frames, stateOf(id)]).toEqual([[], 'failed']);
+  link.chosenSession = undefined;
+  scope = 'shop';
+  queue.retry('c', id ?? '');
+  expect([frames.length, stateOf(id)]).toEqual([1, 'sending']);
+});
+
 test('an upload waits for what it is told to; a message that was dropped is not sent', async () => {
   const { messages, queue, frames, uploads } = setUp();
   const settledUploads: string[] = [];

@@ -251,6 +251,12 @@ export class SendQueue {
     }
     const { url, name, size = file.size, mime = media.mime, w = media.w, h = media.h } = uploaded;
     this.#messages.own.updateLocalMedia(localId, { ...media, url, name, size, mime, w, h });
+    // The server puts a message into the session that it knows of: this one stays in its own, to be sent again there.
+    await this.#setup.chosenSession(message.echo.channelId);
+    if (!this.#messages.own.isInShownSession(localId)) {
+      this.#messages.own.markSendFailed(localId);
+      return;
+    }
     // It does not go out when it was dropped meanwhile, or the member signed out.
     const sent = this.#transmit(localId);
     if (sent && !(capWarm && size > warmLimit)) this.#setup.warm(url, name);
