@@ -32,6 +32,16 @@ export class KelvoApiError extends Error {
     return new KelvoApiError({ status: 0, error: '网络连接失败，请检查网络后重试' });
   }
 
+  /** The answer to the same call would be the same next time. */
+  get isFinal(): boolean {
+    return this.status >= 400 && this.status < 500 && ![408, 429].includes(this.status);
+  }
+
+  /** For this member there is no such thing, or no more. */
+  get isGone(): boolean {
+    return [403, 404].includes(this.status);
+  }
+
   override toString(): string {
     return `KelvoApiError(${this.status}, ${this.code ?? null}, ${this.error})`;
   }

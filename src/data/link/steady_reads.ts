@@ -35,13 +35,12 @@ export class SteadyReads {
   }
 }
 
-/** Whether nothing is left to try: the server's refusal would be the same next time. */
+/** Whether nothing is left to try. */
 async function works(read: () => Promise<unknown>): Promise<boolean> {
   try {
     await read();
     return true;
   } catch (error) {
-    const status = error instanceof KelvoApiError ? error.status : 0;
-    return status >= 400 && status < 500 && status !== 408 && status !== 429;
+    return error instanceof KelvoApiError && error.isFinal;
   }
 }

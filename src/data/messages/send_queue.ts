@@ -243,7 +243,8 @@ export class SendQueue {
     const { file, capWarm } = message.staged;
     const uploading = this.#setup.upload({ file, name: media.name ?? '' });
     const uploaded = await uploading.catch((error: unknown) => {
-      if (isFinal(error)) this.#messages.own.noteFileRefused(localId);
+      const isRefused = error instanceof KelvoApiError && error.isFinal;
+      if (isRefused) this.#messages.own.noteFileRefused(localId);
     });
     if (!uploaded) {
       this.#messages.own.markSendFailed(localId);
@@ -288,12 +289,6 @@ export class SendQueue {
     }, answerTimeout);
     this.#timeouts.set(localId, timeout);
   }
-}
-
-/** The server's answer to the same request will be the same. */
-function isFinal(error: unknown): boolean {
-  const status = error instanceof KelvoApiError ? error.status : 0;
-  return status >= 400 && status < 500 && ![401, 408, 429].includes(status);
 }
 
 function newClientMsgId(): string {

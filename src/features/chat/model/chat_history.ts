@@ -236,7 +236,7 @@ export class ChatHistory {
     try {
       await messages.history.refetchHistory(this.#channelId);
     } catch (error) {
-      const isRefused = error instanceof KelvoApiError && [403, 404].includes(error.status);
+      const isRefused = error instanceof KelvoApiError && error.isGone;
       if (isRefused) await looking;
       if (isRefused && !this.#disposed && !channels.channelOf(this.#channelId)) onGone();
     }

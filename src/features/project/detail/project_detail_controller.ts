@@ -163,7 +163,7 @@ export class ProjectDetailController {
   }
 
   #onHomeError(error: unknown): void {
-    const isGone = error instanceof KelvoApiError && [403, 404].includes(error.status);
+    const isGone = error instanceof KelvoApiError && error.isGone;
     if (!this.home.value) {
       this.missing.value = isGone;
       this.phase.value = 'failed';

@@ -104,7 +104,7 @@ export class MissionDetailController {
   }
 
   #onError(error: unknown): void {
-    const isGone = error instanceof KelvoApiError && [403, 404].includes(error.status);
+    const isGone = error instanceof KelvoApiError && error.isGone;
     if (isGone || !this.detail.value) this.failed.value = true;
     else this.refreshFailed.emit();
   }
