@@ -17,7 +17,7 @@ export interface ChatPageSeam {
   readonly replyTarget: ValueListenable<Message | undefined>;
   /** Also brings the composer into focus when there is a message. */
   setReplyTarget(message: Message | undefined): void;
-  /** Puts the text into the composer, keeps it as the draft, and lets the member go on writing. */
+  /** Adds the text to what is written, keeps that as the draft, and lets the member go on writing. */
   editText(text: string): void;
   openProfile(profile: ChatProfileRequest): void;
 }

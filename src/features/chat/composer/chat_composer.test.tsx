@@ -215,6 +215,17 @@ test('what was taken back and is sent anew mentions whom it did', async () => {
   ]);
 });
 
+test('what is written anew or offered comes below what is half written', async () => {
+  const { field, words, composer } = await showComposer();
+  composer.current?.addText('介绍一下你自己');
+  composer.current?.addText('整理今天的事项');
+  expect(words()).toBe('整理今天的事项');
+  await field.fill('写了一半');
+  composer.current?.editText('收回的话');
+  await userEvent.keyboard('。');
+  expect(words()).toBe('写了一半\n收回的话。');
+});
+
 test('a direct chat offers nobody to mention', async () => {
   const { screen, field } = await showComposer({ channelType: 'dm', peerId: 'usr_zhou' });
   await field.click();

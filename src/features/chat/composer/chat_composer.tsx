@@ -34,7 +34,7 @@ import type { VoiceRecording } from './voice_recording';
 /** What the page asks of its composer. */
 export type ChatComposerHandle = Pick<
   ComposerState,
-  'editText' | 'replaceText' | 'focus' | 'saveDraft' | 'recording'
+  'addText' | 'editText' | 'focus' | 'saveDraft' | 'recording'
 >;
 
 /**

@@ -62,6 +62,8 @@ export class ComposerState {
   readonly #memberId: string | undefined;
   readonly #sent = new Map<string, SentExtras>();
   #images: number;
+  /** All that is written, where the member only took it over. */
+  #added?: string;
   #live = false;
 
   constructor(setup: ComposerSetup) {
@@ -128,16 +130,20 @@ export class ComposerState {
 
   // What the page asks
 
-  /** Puts the text in place of what is written, the caret at its end, and takes the focus. */
-  replaceText(text: string): void {
+  /** Puts the text below what is written, the caret at its end, and takes the focus. */
+  addText(text: string): void {
     this.voiceMode.value = false;
+    const { value } = this.input.text;
+    // One that was offered before and not touched since is still offered where it was.
+    const start = value === this.#added ? 0 : value.length;
+    this.#added = start === 0 ? text : undefined;
     this.mentions.value = [...this.#mentionsOfSent(text), ...this.mentions.value];
-    this.input.type(text, 0, this.input.text.value.length);
+    this.input.type(start === 0 ? text : `\n${text}`, start, value.length);
   }
 
   /** The same with words of the member's own, which are the chat's draft at once. */
   editText(text: string): void {
-    this.replaceText(text);
+    this.addText(text);
     this.saveDraft();
   }
 

@@ -41,7 +41,7 @@ export function ConversationList({ conversation }: { conversation: OpenConversat
         <NoMessages
           chat={chat}
           onWait={() => setHasWaited(true)}
-          onPrompt={(text) => composer?.replaceText(text)}
+          onPrompt={(text) => composer?.addText(text)}
         />
       )}
       <ListFloater
