@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { tellTask } from '../server/projects/telling';
 import { TestMember } from '../server/test_member';
 import { journeyApp } from './support/journey_app';
 import { untilStill } from './support/until_still';
@@ -99,6 +100,31 @@ test('what others do shows at once, and nothing moves under the eyes of the read
   await page.getByTestId(`card:${first}`).waitFor({ state: 'detached' });
   await untilStill(page);
   expect(await topOf(page.getByTestId(read ?? ''))).toBe(before);
+});
+
+test('in the list, only the task that has news moves', async () => {
+  const { world } = app.server;
+  const page = await app.open();
+  await openTasks(page);
+  await toolbar(page).getByTestId('task-seg-list').tap();
+  const rows = page.getByTestId(/^row:/);
+  await rows.nth(8).evaluate((row) => row.scrollIntoView({ block: 'start' }));
+  await untilStill(page);
+  const chip = await page.getByTestId('project-chip-tasks').boundingBox();
+  const [top = '', read = ''] = await rows.evaluateAll(
+    (all, barBottom) =>
+      all
+        .filter((row) => row.getBoundingClientRect().bottom > barBottom)
+        .map((row) => row.getAttribute('data-testid') ?? ''),
+    (chip?.y ?? 0) + (chip?.height ?? 0) + 8,
+  );
+  const before = await topOf(page.getByTestId(read));
+  const task = world.tasks.get(top.replace('row:', ''));
+  if (!task) throw new Error('no such task');
+  tellTask(world, task, 'usr_demo2', 'edited', { changedFields: 'title' });
+  await expect.poll(() => topOf(page.getByTestId(top))).toBeLessThan(0);
+  await untilStill(page);
+  expect(await topOf(page.getByTestId(read))).toBe(before);
 });
 
 test('a new task is brought into sight', async () => {

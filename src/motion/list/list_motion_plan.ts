@@ -8,7 +8,7 @@ export function playable(before: Keys, after: Keys): boolean {
   const added = after.length - kept.length;
   const staying = new Set(after);
   const removed = before.filter((key) => !staying.has(key)).length;
-  return added <= 3 && removed <= 1 && kept.length - longestRise(kept) < 3;
+  return added <= 3 && removed <= 1 && kept.length - longestRise(kept).length < 3;
 }
 
 /** The keys that arrive, in their new order. */
@@ -17,19 +17,32 @@ export function addedKeys(before: Keys, after: Keys): string[] {
   return after.filter((key) => !old.has(key));
 }
 
-/** The length of the longest strictly rising subsequence. */
-function longestRise(numbers: readonly number[]): number {
-  // The smallest end that a rise of each length can have.
-  const ends: number[] = [];
-  for (const n of numbers) {
+/** The keys that keep their order among each other. The others have moved, as few as explain the new order. */
+export function steadyKeys(before: Keys, after: Keys): ReadonlySet<string> {
+  const oldIndex = new Map(before.map((key, index) => [key, index]));
+  const kept = after.map((key) => oldIndex.get(key)).filter((index) => index !== undefined);
+  return new Set(longestRise(kept).flatMap((index) => before[index] ?? []));
+}
+
+/** The longest strictly rising subsequence. */
+function longestRise(numbers: readonly number[]): readonly number[] {
+  interface Rise {
+    readonly end: number;
+    readonly before: Rise | undefined;
+  }
+  // Of each length, the one with the smallest end.
+  const rises: Rise[] = [];
+  for (const end of numbers) {
     let low = 0;
-    let high = ends.length;
+    let high = rises.length;
     while (low < high) {
       const middle = (low + high) >> 1;
-      if ((ends[middle] ?? 0) < n) low = middle + 1;
+      if ((rises[middle]?.end ?? 0) < end) low = middle + 1;
       else high = middle;
     }
-    ends[low] = n;
+    rises[low] = { end, before: rises[low - 1] };
   }
-  return ends.length;
+  const longest: number[] = [];
+  for (let rise = rises.at(-1); rise; rise = rise.before) longest.unshift(rise.end);
+  return longest;
 }

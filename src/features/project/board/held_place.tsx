@@ -1,5 +1,6 @@
 import { Component, createRef, type ReactNode } from 'react';
 import { keyOrderDiff } from '../../../motion/list/key_order_diff';
+import { steadyKeys } from '../../../motion/list/list_motion_plan';
 import type { ProjectTabSlot } from '../detail/project_tab_slot';
 
 interface HeldPlaceProps {
@@ -26,11 +27,12 @@ export class HeldPlace extends Component<HeldPlaceProps> {
     const { order, slot } = this.props;
     if (keyOrderDiff(before, order).change === 'same') return null;
     const edge = slot.barBottom;
-    const staying = new Set(order);
     const rows = this.#rows();
     // Whoever sees the beginning sees what comes there.
     const [first] = rows;
     if (!first || first.getBoundingClientRect().top >= edge) return null;
+    // Not one that moves among the others: they would follow it.
+    const staying = steadyKeys(before, order);
     for (const row of rows) {
       const key = row.dataset.row ?? '';
       const { top, bottom } = row.getBoundingClientRect();

@@ -67,6 +67,23 @@ test('what the member reads stays where it is when tasks come, go and change the
   expect(topOf('25')).toBeCloseTo(before ?? 0, 0);
 });
 
+test('a task that moves away from the top of the screen does not take the page along', async () => {
+  let tasks = ids(0, 60);
+  const screen = await render(<Tasks of={tasks} />);
+  slot.scroller?.scrollTo(0, 1310);
+  for (const to of [0, 3, 59]) {
+    await frame();
+    const top = tasks.findIndex((id) => (topOf(id) ?? 0) > slot.barBottom - 60);
+    const [moving = '', read = ''] = tasks.slice(top);
+    const before = topOf(read);
+    tasks = tasks.filter((id) => id !== moving).toSpliced(to, 0, moving);
+    await screen.rerender(<Tasks of={tasks} />);
+    playOut();
+    await frame();
+    expect(topOf(read), `${moving} to ${to}`).toBeCloseTo(before ?? 0, 0);
+  }
+});
+
 test('whoever sees the beginning sees new tasks come there', async () => {
   const screen = await render(<Tasks of={ids(1, 40)} />);
   await screen.rerender(<Tasks of={ids(0, 40)} />);
