@@ -47,7 +47,7 @@ test('a picture on another website is asked for only when the member taps it', a
   const dot = 'R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==';
   const body = Buffer.from(dot, 'base64');
   const own = world.files.add({ body, mime: 'image/gif', name: 'dot.gif' });
-  const text = `看图：![架构图](${address}) ![自己的](${app.server.url}${own})`;
+  const text = `看图：![架构图](${address}) ![自己的](${own})`;
   post(world, chat, world.user('usr_shen'), { text });
   const page = await app.open();
   const asked: string[] = [];

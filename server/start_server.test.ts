@@ -135,8 +135,8 @@ describe('sign-in', () => {
   });
 
   it('admits to files with a ticket only', async () => {
-    const { avatar } = server.world.user('usr_demo');
-    expect(await codeOf(`${avatar}`)).toEqual([401, 'MEDIA_TICKET_REQUIRED']);
+    const avatar = new URL(`${server.world.user('usr_demo').avatar}`).pathname;
+    expect(await codeOf(avatar)).toEqual([401, 'MEDIA_TICKET_REQUIRED']);
     expect(await codeOf(`${avatar}?mt=old`)).toEqual([403, 'MEDIA_TICKET_INVALID']);
     const { ticket } = await demo.get<{ ticket: string }>('/api/auth/media-ticket');
     const picture = await fetch(`${server.url}${avatar}?mt=${ticket}`);

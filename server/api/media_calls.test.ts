@@ -23,14 +23,20 @@ const upload = async (file: File) => {
 
 const open = async (url: unknown, range?: string) => {
   const { ticket } = await demo.get<{ ticket: string }>('/api/auth/media-ticket');
-  return fetch(`${server.url}${url}?mt=${ticket}`, { headers: range ? { range } : {} });
+  return fetch(`${server.url}${new URL(`${url}`).pathname}?mt=${ticket}`, {
+    headers: range ? { range } : {},
+  });
 };
 
 it('keeps an upload under the digest of its content and gives any part of it', async () => {
   const text = '第一行\n第二行\n';
   const saved = await upload(new File([text], '会议 纪要.TXT', { type: 'text/plain' }));
   const digest = createHash('sha256').update(text).digest('hex');
-  expect(saved).toMatchObject({ url: `/uploads/${digest}.txt`, name: '会议 纪要.TXT', size: 20 });
+  expect(saved).toMatchObject({
+    url: `https://files.test/uploads/${digest}.txt`,
+    name: '会议 纪要.TXT',
+    size: 20,
+  });
   expect(await (await open(saved.url)).text()).toBe(text);
   const part = await open(saved.url, 'bytes=10-18');
   expect([part.status, part.headers.get('content-range')]).toEqual([206, 'bytes 10-18/20']);

@@ -34,9 +34,10 @@ export function seedWorld(world: World): void {
 }
 
 function promiseAvatars(world: World): void {
-  for (const { id, avatar, memberType } of world.users.values()) {
+  for (const user of world.users.values()) {
+    const { id, avatar, memberType } = user;
     if (!avatar) continue;
-    world.files.promise(avatar, () => ({
+    user.avatar = world.files.promise(avatar, () => ({
       body: drawAvatar(id, memberType === 'agent'),
       mime: 'image/png',
       name: `${id}.png`,

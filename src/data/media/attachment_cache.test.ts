@@ -78,7 +78,7 @@ test('many views of one picture cause one look on the device and one download', 
 });
 
 test('a picture that failed to come is fetched again after a reconnect, or when asked for', async () => {
-  server.faults.cut(url, 3);
+  server.faults.cut(new URL(url).pathname, 3);
   cache.imageSrc(url);
   await vi.waitFor(() => expect(changes).toEqual(['miss', 'downloading', 'miss']));
   cache.imageSrc(url);
@@ -98,7 +98,7 @@ test('a picture that failed to come is fetched again after a reconnect, or when 
 });
 
 test('a sign-out during a download leaves nothing behind for the next member', async () => {
-  server.faults.delay(url, 50);
+  server.faults.delay(new URL(url).pathname, 50);
   const first = cache.download(url, 'a');
   cache.clearOnLogout();
   expect(cache.statusOf(url)).toBe('unknown');

@@ -6,12 +6,16 @@ import { Sha256 } from './sha256';
  */
 export function deriveCacheKey(url: string): string | undefined {
   const address = url.trim();
-  const origin = /^https?:\/\/[^/?#]*/i.exec(address)?.[0] ?? '';
-  if (origin && !isUrl(address)) return undefined;
-  // Read as text, because a parsed address has its ".." resolved.
-  const [path = ''] = address.slice(origin.length).split(/[?#]/, 1);
+  const local = withoutOrigin(address);
+  if (local !== address && !isUrl(address)) return undefined;
+  const [path = ''] = local.split(/[?#]/, 1);
   const key = decode(path);
   return key !== undefined && isAttachmentPath(key) ? key : undefined;
+}
+
+/** Cut as text, because a parsed address has its ".." resolved. */
+export function withoutOrigin(url: string): string {
+  return url.trim().replace(/^https?:\/\/[^/?#]*/i, '');
 }
 
 export function isAttachmentPath(path: string): boolean {

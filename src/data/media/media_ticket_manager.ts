@@ -5,6 +5,7 @@ import {
   type AppLifecycleState,
   inBackground,
 } from '../../platform/app_lifecycle';
+import { deriveCacheKey, withoutOrigin } from './attachment_key';
 
 const refreshInterval = 480_000;
 
@@ -59,12 +60,14 @@ export class MediaTicketManager {
   }
 
   /**
-   * The address with the ticket. A path is one on our server; an address of another server comes
-   * back as it is, because whoever gets the ticket can read the member's files.
+   * The address with the ticket. A path is one on our server, and so is that of an uploaded file,
+   * whichever host the server names with it. Any other address of another server comes back as it
+   * is, because whoever gets the ticket can read the member's files.
    */
   sign(url: string): string {
     const { server } = this.#setup;
-    const address = url.startsWith('/') ? server + url : url;
+    const path = deriveCacheKey(url) === undefined ? url : withoutOrigin(url);
+    const address = path.startsWith('/') ? server + path : path;
     if (this.#ticket === undefined || originOf(address) !== originOf(server)) return address;
     const mark = /^[^#]*\?/.test(address) ? '&' : '?';
     return address.replace(/(?=#)|$/, `${mark}mt=${encodeURIComponent(this.#ticket)}`);

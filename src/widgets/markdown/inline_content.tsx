@@ -1,7 +1,8 @@
-import { createContext, useContext, useState } from 'react';
+import { createContext, type ReactNode, useContext, useState } from 'react';
 import { useProvider } from '../../core/use_provider';
 import { defaultApiServer } from '../../data/api/api_server';
 import * as DataProviders from '../../data/data_providers';
+import { deriveCacheKey } from '../../data/media/attachment_key';
 import { useImageSrc } from '../../data/media/use_attachment';
 import { inOrder } from './in_order';
 import styles from './inline_content.module.css';
@@ -59,18 +60,24 @@ function Picture({ address, alt }: { address: string; alt: string }) {
   if (!source?.startsWith('http')) return alt;
   const { origin, host } = new URL(source);
   const isOwn = origin === new URL(defaultApiServer()).origin;
-  return isOwn ? (
-    <OwnPicture address={source} alt={alt} />
-  ) : (
-    <ForeignPicture address={source} host={host} alt={alt} />
-  );
+  const words = isOwn ? alt : <ForeignPicture address={source} host={host} alt={alt} />;
+  // Our server names some of its files with another host.
+  if (!isOwn && deriveCacheKey(source) === undefined) return words;
+  return <OwnPicture address={source} alt={alt} instead={words} />;
 }
 
-/** A picture of the app's own server; what cannot be shown stands there as its description. */
-function OwnPicture({ address, alt }: { address: string; alt: string }) {
+interface OwnPictureProps {
+  address: string;
+  alt: string;
+  /** Stands there while the picture cannot be shown. */
+  instead: ReactNode;
+}
+
+/** A picture that the app's own server has. */
+function OwnPicture({ address, alt, instead }: OwnPictureProps) {
   const source = useImageSrc(useProvider(DataProviders.attachmentCache), address);
   const [failed, setFailed] = useState<string>();
-  if (!source || failed === source) return alt;
+  if (!source || failed === source) return instead;
   return (
     <img
       className={styles.picture}
