@@ -76,19 +76,22 @@ test('what a colleague has written since is not replaced by an old edit', async 
   expect(await swap.count()).toBe(0);
 });
 
-test('who writes while a colleague saves sees both, and neither is lost unasked', async () => {
-  const page = await openTab('background');
-  const other = await openTab('background');
-  const field = (one: Page) => one.getByTestId('pte-input');
-  for (const one of [page, other]) await one.getByTestId('doc-edit').tap();
-  await field(page).fill('我写了一半');
-  await field(other).fill('同事写完了');
-  await other.getByTestId('pte-save').tap();
-  await page.getByText('内容已有更新，这是你写的，还没保存').waitFor();
-  expect(await field(page).inputValue()).toBe('我写了一半');
-  await page.getByTestId('pte-swap').tap();
-  await expect.poll(() => field(page).inputValue()).toBe('同事写完了');
-});
+test.each(['background', 'localEnv'])(
+  'who writes into the %s while it is saved elsewhere sees both, and neither is lost unasked',
+  async (tab) => {
+    const page = await openTab(tab);
+    const other = await openTab(tab);
+    const field = (one: Page) => one.getByTestId('pte-input');
+    for (const one of [page, other]) await one.getByTestId('doc-edit').tap();
+    await field(page).fill('我写了一半');
+    await field(other).fill('同事写完了');
+    await other.getByTestId('pte-save').tap();
+    await page.getByText('内容已有更新，这是你写的，还没保存').waitFor();
+    expect(await field(page).inputValue()).toBe('我写了一半');
+    await page.getByTestId('pte-swap').tap();
+    await expect.poll(() => field(page).inputValue()).toBe('同事写完了');
+  },
+);
 
 test('members join, get their duty and go, for everybody who looks', async () => {
   const page = await openTab('members');
@@ -106,9 +109,14 @@ test('members join, get their duty and go, for everybody who looks', async () =>
   await other.getByTestId(`pj-mb-duty-${first}`).waitFor();
 
   // The other one may say who does what, too.
+  await page.getByTestId(`pj-mb-duty-${first}`).tap();
+  await page.getByTestId('pte-input').fill('看报表');
   await other.getByTestId(`pj-mb-duty-${first}`).tap();
   await other.getByTestId('pte-input').fill('看数据');
   await other.getByTestId('pte-save').tap();
+  await page.getByText('内容已有更新，这是你写的，还没保存').waitFor();
+  await page.getByTestId('pte-cancel').tap();
+  await page.getByRole('button', { name: '放弃修改' }).tap();
   await expect
     .poll(() => page.getByTestId(`pj-mb-duty-${first}`).last().textContent())
     .toBe('看数据');

@@ -7,8 +7,8 @@ export interface ProjectTextEdit {
   readonly id: string;
   readonly title: string;
   readonly initial: string;
-  /** Tells what others save there meanwhile, for texts that are not the member's alone. */
-  readonly follow?: (onSaved: (text: string) => void) => Unsubscribe;
+  /** Tells what is saved by now, also on another device: perhaps at once, and whenever that changes. */
+  readonly follow: (onSaved: (text: string) => void) => Unsubscribe;
   /** Stands in the empty field. */
   readonly hint: string;
   /** In UTF-16 units. */
@@ -21,6 +21,8 @@ export interface ProjectTextEdit {
   readonly header?: ReactNode;
   /** Offers to empty the text at once. */
   readonly clearLabel?: string;
-  /** Answers with what went wrong, if anything did. */
-  readonly onSave: (text: string) => Promise<string | undefined>;
+  /** Fails with the server's error. */
+  readonly save: (text: string) => Promise<unknown>;
+  /** Told where the server gave no words of its own. */
+  readonly failText: string;
 }

@@ -1,3 +1,6 @@
+import { useValue } from '../../core/use_value';
+import type { EditedText } from '../../data/edited_text';
+import { isOther } from '../../data/kept_edits';
 import { ArriveFade } from '../../motion/arrive_fade';
 import { ContentSwap } from '../../motion/content_swap';
 import { PopScale } from '../../motion/pop_scale';
@@ -10,13 +13,17 @@ import styles from './text_edit_parts.module.css';
 const nearEnd = 50;
 
 /** Offers the version of the text that is not in the field: the saved one, or what the member wrote before that. */
-export function OtherVersion({ isSaved, onSwap }: { isSaved: boolean; onSwap: () => void }) {
+export function OtherVersion({ edit }: { edit: EditedText }) {
+  const other = useValue(edit.other);
+  const saved = useValue(edit.saved);
+  if (other === undefined) return null;
+  const isSaved = !isOther(other, saved);
   return (
     <div className={styles.other} role="status" data-testid="pte-aside">
       <span>
         {isSaved ? '内容已有更新，这是你写的，还没保存' : '内容已有更新，你上次写的还没保存'}
       </span>
-      <Pressable kind="text" data-testid="pte-swap" onClick={onSwap}>
+      <Pressable kind="text" data-testid="pte-swap" onClick={() => edit.swap()}>
         {isSaved ? '换回最新的' : '换成我写的'}
       </Pressable>
     </div>

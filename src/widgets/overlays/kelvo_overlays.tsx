@@ -100,9 +100,9 @@ export class KelvoOverlays {
     );
   }
 
-  /** Asks before something that cannot be undone. */
-  confirmDanger(text: ConfirmText): Promise<boolean> {
-    return this.#ask((page) => <ConfirmAlert page={page} tone="danger" {...text} />);
+  /** Asks before something that cannot be undone; the question goes once there is nothing left `atStake`. */
+  confirmDanger(text: ConfirmText, atStake?: ValueListenable<boolean>): Promise<boolean> {
+    return this.#ask((page) => <ConfirmAlert page={page} tone="danger" {...text} />, atStake);
   }
 
   confirmCaution(text: ConfirmText): Promise<boolean> {
@@ -148,8 +148,14 @@ export class KelvoOverlays {
   }
 
   /** False also when the member just left. */
-  async #ask(build: (page: PageEntry<boolean>) => ReactNode): Promise<boolean> {
-    const answer = await this.#stack.push(MotionRoutes.dialog<boolean>(build, alertBarrier));
+  async #ask(
+    build: (page: PageEntry<boolean>) => ReactNode,
+    atStake?: ValueListenable<boolean>,
+  ): Promise<boolean> {
+    const page = this.#stack.open(MotionRoutes.dialog<boolean>(build, alertBarrier));
+    const stop = atStake?.listen((isAtStake) => isAtStake || page.pop(false));
+    const answer = await page.result;
+    stop?.();
     return answer ?? false;
   }
 

@@ -56,7 +56,7 @@ test.each([
 ])('the prompt %j opens in %s mode, with nothing to save', async (prompt, mode) => {
   const { controller, client } = open(agentWith(prompt));
   expect(controller.mode.value).toBe(mode);
-  controller.write(`${prompt}  `);
+  controller.edit.write(`${prompt}  `);
   await controller.commit();
   expect(controller.nothingToSave.value).toBe(true);
   vi.advanceTimersByTime(2400);
@@ -66,22 +66,22 @@ test.each([
 
 test('a saved prompt shows in the archive, and in the preview unless the member writes on', async () => {
   const { controller, cell, client, texts } = open(agentWith(''));
-  controller.write(' 新的\n');
+  controller.edit.write(' 新的\n');
   expect(texts.size).toBe(1);
   const saving = controller.commit();
   expect(controller.save.value).toBe('saving');
   await Promise.all([saving, controller.commit()]);
   expect(client.updateAgent).toHaveBeenCalledExactlyOnceWith('a', { prompt: '新的' });
-  expect([cell.value?.prompt, controller.text.value, texts.size]).toEqual(['新的', '新的', 0]);
+  expect([cell.value?.prompt, controller.edit.text.value, texts.size]).toEqual(['新的', '新的', 0]);
   vi.advanceTimersByTime(1600);
   expect([controller.save.value, controller.mode.value]).toEqual(['idle', 'preview']);
 
   controller.switchMode('edit');
-  controller.write('更新的');
+  controller.edit.write('更新的');
   await controller.commit();
-  controller.write('更新的，还没写完');
+  controller.edit.write('更新的，还没写完');
   vi.advanceTimersByTime(1600);
-  expect([controller.mode.value, controller.dirty.value]).toEqual(['edit', true]);
+  expect([controller.mode.value, controller.edit.dirty.value]).toEqual(['edit', true]);
 });
 
 test.each([
@@ -90,76 +90,60 @@ test.each([
   [503, '维护中', '保存没有完成，请稍后重试'],
 ])('a refusal with %i and %j is told as %j', async (status, error, told) => {
   const { controller, client } = open(agentWith('旧的'));
-  controller.write('新的');
+  controller.edit.write('新的');
   client.updateAgent.mockRejectedValueOnce(new KelvoApiError({ status, error }));
   expect(await controller.commit()).toBe(told);
-  expect([controller.text.value, controller.save.value]).toEqual(['新的', 'idle']);
+  expect([controller.edit.text.value, controller.save.value]).toEqual(['新的', 'idle']);
 });
 
 test('what was not saved is there again, until the member throws it away or the server has it', async () => {
   const first = open(agentWith('旧的'));
-  first.controller.write('新的');
+  first.controller.edit.write('新的');
   first.controller.dispose();
 
   const { texts } = first;
   const { controller } = open(undefined, { texts });
   await controller.start();
-  expect([controller.text.value, controller.mode.value]).toEqual(['新的', 'edit']);
+  expect([controller.edit.text.value, controller.mode.value]).toEqual(['新的', 'edit']);
   const reached = open(agentWith('新的'), { texts: new Map(texts) });
   await reached.controller.start();
   expect([reached.controller.mode.value, reached.texts.size]).toEqual(['preview', 0]);
 
   controller.discard();
-  expect([controller.text.value, controller.dirty.value]).toEqual(['旧的', false]);
+  expect([controller.edit.text.value, controller.edit.dirty.value]).toEqual(['旧的', false]);
   expect([controller.mode.value, texts.size]).toEqual(['preview', 0]);
 });
 
-test('what was saved since shows first; the old edit is a tap away, until either is saved', async () => {
+test('an old edit is offered beside what was saved since', async () => {
   const first = open(agentWith('旧的'));
-  first.controller.write('我写的');
+  first.controller.edit.write('我写的');
   first.controller.dispose();
-
-  const { texts } = first;
-  const { controller } = open(agentWith('别处写的'), { texts });
+  const { controller } = open(agentWith('别处写的'), { texts: first.texts });
   await controller.start();
-  const shown = () => [controller.text.value, controller.other.value, controller.mode.value];
-  expect(shown()).toEqual(['别处写的', '我写的', 'edit']);
-  controller.swap();
-  expect(shown()).toEqual(['我写的', '别处写的', 'edit']);
-  controller.discard();
-  expect(shown()).toEqual(['别处写的', undefined, 'preview']);
-  expect(texts.size).toBe(0);
-});
-
-test('what was saved elsewhere comes into an untouched editor, and beside what was written', async () => {
-  const { controller, cell, texts, saveElsewhere } = open(agentWith('旧的'));
-  const shown = () => [controller.text.value, controller.other.value, controller.dirty.value];
-  saveElsewhere('别处写的');
-  await cell.read();
-  expect(shown()).toEqual(['别处写的', undefined, false]);
-  controller.write('别处写的，加一句');
-  saveElsewhere('别处又写的');
-  await cell.read();
-  expect(shown()).toEqual(['别处写的，加一句', '别处又写的', true]);
-
-  controller.write('别处写的，加两句');
-  controller.dispose();
-  const next = open(agentWith('别处又写的'), { texts });
-  await next.controller.start();
-  expect([next.controller.text.value, next.controller.other.value]).toEqual([
-    '别处又写的',
-    '别处写的，加两句',
-  ]);
+  expect([controller.edit.other.value, controller.mode.value]).toEqual(['我写的', 'edit']);
 });
 
 test('a prompt that the member has not seen is replaced only once they have been offered it', async () => {
   const { controller, client, saveElsewhere } = open(agentWith('旧的'));
-  controller.write('我写的');
+  controller.edit.write('我写的');
   saveElsewhere('别处写的');
   expect(await controller.commit()).toBeUndefined();
   expect(client.updateAgent).not.toHaveBeenCalled();
-  expect([controller.text.value, controller.other.value]).toEqual(['我写的', '别处写的']);
+  expect([controller.edit.text.value, controller.edit.other.value]).toEqual(['我写的', '别处写的']);
   await controller.commit();
   expect(client.updateAgent).toHaveBeenCalledExactlyOnceWith('a', { prompt: '我写的' });
-  expect([controller.save.value, controller.other.value]).toEqual(['saved', undefined]);
+  expect([controller.save.value, controller.edit.other.value]).toEqual(['saved', undefined]);
+});
+
+test('a prompt whose saving lost only its answer is saved at the next try', async () => {
+  const { controller, client, saveElsewhere } = open(agentWith('旧的'));
+  controller.edit.write('我写的');
+  client.updateAgent.mockImplementationOnce(async (_, { prompt = '' }) => {
+    saveElsewhere(prompt);
+    throw KelvoApiError.noReply();
+  });
+  expect(await controller.commit()).toBe('保存没有完成，请稍后重试');
+  expect(await controller.commit()).toBeUndefined();
+  expect(client.updateAgent).toHaveBeenCalledTimes(1);
+  expect([controller.save.value, controller.edit.dirty.value]).toEqual(['saved', false]);
 });

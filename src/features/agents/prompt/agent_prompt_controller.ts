@@ -1,5 +1,6 @@
 import * as FailText from '../../../core/fail_text';
 import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { EditedText } from '../../../data/edited_text';
 import { isOther, type KeptEdits } from '../../../data/kept_edits';
 import { type AgentArchiveView, isOwnedBy } from '../../../protocol/agent_archive';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
@@ -14,7 +15,7 @@ interface AgentPromptSetup {
   /** The signed-in member. */
   readonly memberId: string;
   readonly cell: AgentArchiveCell;
-  readonly kept: Pick<KeptEdits, 'resume' | 'keep' | 'putAside' | 'forget' | 'forgetAll'>;
+  readonly kept: KeptEdits;
 }
 
 const savedTime = 1600;
@@ -26,22 +27,14 @@ export class AgentPromptController {
   /** The agent as it was last read or saved; there once the phase is `ready`. */
   readonly agent = new ValueNotifier<AgentArchiveView | undefined>(undefined);
   readonly mode = new ValueNotifier<AgentPromptMode>('preview');
-  /** What stands in the editor. */
-  readonly text = new ValueNotifier('');
-  /** It is not what is saved. */
-  readonly dirty = new ValueNotifier(false);
-  /** What the member can have in the editor instead: an old edit, or what is saved. */
-  readonly other = new ValueNotifier<string | undefined>(undefined);
+  readonly edit: EditedText;
   readonly save = new ValueNotifier<AgentPromptSave>('idle');
   /** The member has just tried to save what is saved. */
   readonly nothingToSave = new ValueNotifier(false);
   /** The preview has come back by itself, after a save. */
   readonly cameBack = new ValueNotifier(false);
   readonly #setup: AgentPromptSetup;
-  readonly #keptId: string;
   readonly #stopFollowing: Unsubscribe;
-  /** What of the saved prompt the member has had in the editor. */
-  #seen = '';
   #loads = 0;
   #savedTimer: ReturnType<typeof setTimeout> | undefined;
   #nothingTimer: ReturnType<typeof setTimeout> | undefined;
@@ -50,8 +43,10 @@ export class AgentPromptController {
 
   constructor(setup: AgentPromptSetup) {
     this.#setup = setup;
-    this.#keptId = `agent.${setup.cell.agentId}.prompt`;
     const { value: known } = setup.cell;
+    this.edit = new EditedText(`agent.${setup.cell.agentId}.prompt`, '', setup.kept);
+    this.edit.text.listen(() => this.#onText());
+    this.edit.arrived.listen(() => this.#onSaved());
     if (known && isOwnedBy(known, setup.memberId)) this.#adopt(known);
     this.#stopFollowing = setup.cell.listen((agent) => agent && this.#follow(agent));
   }
@@ -84,70 +79,39 @@ export class AgentPromptController {
     this.mode.value = mode;
   }
 
-  write(text: string): void {
-    this.text.value = text;
-    this.#hideNothing();
-    this.#typedSinceSave = true;
-    this.#compare();
-    this.#setup.kept.keep(this.#keptId, text, this.#seen);
-  }
-
-  /** Goes on with the other version; the one that stood in the editor is kept in its place. */
-  swap(): void {
-    const { value: other } = this.other;
-    if (other === undefined || this.save.value !== 'idle') return;
-    const { value: text } = this.text;
-    this.#setup.kept.putAside(this.#keptId, text, this.#saved);
-    this.other.value = text;
-    this.#seen = this.#saved;
-    this.write(other);
-  }
-
   /** Answers with what went wrong. What was saved elsewhere is not replaced before the member has been offered it. */
   async commit(): Promise<string | undefined> {
     if (this.phase.value !== 'ready' || this.save.value !== 'idle') return undefined;
     this.#hideNothing();
-    if (!this.dirty.value) {
+    const { text, saved, dirty } = this.edit;
+    if (!dirty.value) {
       this.nothingToSave.value = true;
       this.#nothingTimer = setTimeout(() => this.#hideNothing(), nothingTime);
       return undefined;
     }
-    const { cell, kept } = this.#setup;
-    const { value: text } = this.text;
-    const before = this.#saved;
+    const { cell } = this.#setup;
+    const [written, seen] = [text.value, saved.value];
     this.save.value = 'saving';
     try {
       // The server sends no news of a prompt.
       await cell.read();
-      const isUnseen = this.dirty.value && isOther(this.#saved, before);
-      const isDiscarded = this.text.value !== text;
-      if (isUnseen || isDiscarded || this.#disposed) {
-        this.save.value = 'idle';
-        return undefined;
-      }
-      const agent = await cell.save({ prompt: text.trim() });
-      if (this.#disposed) return undefined;
-      kept.forgetAll(this.#keptId);
-      this.other.value = undefined;
-      this.#take(agent);
-      this.#typedSinceSave = false;
-      this.save.value = 'saved';
-      this.#savedTimer = setTimeout(() => this.#goOn(), savedTime);
+      const isUnseen = dirty.value && isOther(saved.value, seen);
+      // Thrown away meanwhile, or saved by an earlier try whose answer was lost.
+      const isSettled = text.value !== written || this.save.value !== 'saving';
+      if (isUnseen || isSettled || this.#disposed) return undefined;
+      await this.edit.save(written.trim(), (prompt) => cell.save({ prompt }));
       return undefined;
     } catch (error) {
-      this.save.value = 'idle';
       return FailText.apiMessage(error) ?? '保存没有完成，请稍后重试';
+    } finally {
+      if (this.save.value === 'saving') this.save.value = 'idle';
     }
   }
 
   /** Goes back to what is saved. */
   discard(): void {
-    const { value: agent } = this.agent;
-    if (!agent) return;
-    this.#hideNothing();
-    this.#setup.kept.forget(this.#keptId);
-    this.#adopt(agent);
-    this.#dropSameOther();
+    this.edit.discard();
+    this.mode.value = this.#restingMode;
   }
 
   dispose(): void {
@@ -156,71 +120,45 @@ export class AgentPromptController {
     this.#loads += 1;
     clearTimeout(this.#savedTimer);
     clearTimeout(this.#nothingTimer);
-    const { phase, agent, mode, text, dirty, other, save, nothingToSave, cameBack } = this;
-    for (const owned of [phase, agent, mode, text, dirty, other, save, nothingToSave, cameBack]) {
+    const { phase, agent, mode, edit, save, nothingToSave, cameBack } = this;
+    for (const owned of [phase, agent, mode, edit, save, nothingToSave, cameBack]) {
       owned.dispose();
     }
   }
 
   #adopt(agent: AgentArchiveView): void {
-    this.#take(agent);
+    this.agent.value = agent;
+    this.edit.follow(agent.prompt);
     this.mode.value = this.#restingMode;
     this.phase.value = 'ready';
   }
 
-  #take(agent: AgentArchiveView): void {
-    this.agent.value = agent;
-    this.text.value = agent.prompt;
-    this.#seen = agent.prompt;
-    this.#compare();
-  }
-
-  /** A new prompt comes into an untouched editor, and beside what was written. */
   #follow(agent: AgentArchiveView): void {
     if (this.phase.value !== 'ready') return;
-    const { prompt } = agent;
-    const isNews = isOther(prompt, this.#saved);
     this.agent.value = agent;
-    if (!isNews) return;
-    if (this.dirty.value && isOther(prompt, this.text.value)) {
-      this.other.value = prompt;
-      return;
-    }
-    if (!this.dirty.value) this.text.value = prompt;
-    this.#seen = prompt;
-    this.#dropSameOther();
-    this.#compare();
+    this.edit.follow(agent.prompt);
   }
 
-  /** There is no use in offering what is saved, and in the editor. */
-  #dropSameOther(): void {
-    const { value: other } = this.other;
-    if (other !== undefined && !isOther(other, this.#saved)) this.other.value = undefined;
-  }
-
-  /** Goes on with what the member wrote last time and did not save, or offers it beside what was saved since. */
   async #restore(): Promise<void> {
-    const saved = this.#saved;
-    const { text, aside } = await this.#setup.kept.resume(this.#keptId, saved);
-    if (this.dirty.value || this.#disposed) return;
-    if (saved !== this.#saved) return this.#restore();
-    this.text.value = text;
-    this.other.value = aside;
-    this.#compare();
-    if (this.dirty.value || aside !== undefined) this.mode.value = 'edit';
+    await this.edit.resume();
+    if (this.edit.dirty.value || this.edit.other.value !== undefined) this.mode.value = 'edit';
   }
 
   /** An agent without a prompt waits for one. */
   get #restingMode(): AgentPromptMode {
-    return this.#saved.trim() ? 'preview' : 'edit';
+    return this.edit.saved.value.trim() ? 'preview' : 'edit';
   }
 
-  #compare(): void {
-    this.dirty.value = isOther(this.text.value, this.#saved);
+  #onText(): void {
+    this.#hideNothing();
+    this.#typedSinceSave = true;
   }
 
-  get #saved(): string {
-    return this.agent.value?.prompt ?? '';
+  #onSaved(): void {
+    this.#typedSinceSave = false;
+    this.save.value = 'saved';
+    clearTimeout(this.#savedTimer);
+    this.#savedTimer = setTimeout(() => this.#goOn(), savedTime);
   }
 
   /** The member has seen that the text is saved. */

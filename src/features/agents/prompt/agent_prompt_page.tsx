@@ -120,13 +120,16 @@ function useLeave(controller: AgentPromptController): () => Promise<boolean> {
   const page = usePage();
   const overlays = useOverlays();
   const isShown = useIsShown();
-  const dirty = useValue(controller.dirty);
+  const dirty = useValue(controller.edit.dirty);
   const discard = async () => {
-    const agreed = await overlays.confirmDanger({
-      title: '放弃未保存的修改？',
-      message: '编辑内容尚未保存，放弃后本次修改将丢失。',
-      confirmLabel: '放弃修改',
-    });
+    const agreed = await overlays.confirmDanger(
+      {
+        title: '放弃未保存的修改？',
+        message: '编辑内容尚未保存，放弃后本次修改将丢失。',
+        confirmLabel: '放弃修改',
+      },
+      controller.edit.dirty,
+    );
     if (!agreed || !isShown()) return false;
     controller.discard();
     return true;
@@ -145,7 +148,7 @@ function Leading({
 }) {
   const page = usePage();
   const mode = useValue(controller.mode);
-  const dirty = useValue(controller.dirty);
+  const dirty = useValue(controller.edit.dirty);
   const save = useValue(controller.save);
   const cancels = mode === 'edit' && dirty && save === 'idle';
   return (

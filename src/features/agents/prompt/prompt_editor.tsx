@@ -1,6 +1,5 @@
 import { firstUnits } from '../../../core/first_units';
 import { useValue } from '../../../core/use_value';
-import { isOther } from '../../../data/kept_edits';
 import { limitedText } from '../../../widgets/forms/limited_text';
 import { OtherVersion, TextEditFoot } from '../../../widgets/forms/text_edit_parts';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
@@ -14,18 +13,15 @@ const maxLength = 16000;
 export function PromptEditor({ controller }: { controller: AgentPromptController }) {
   const { bottom, keyboard, tight } = useOverlayFrame();
   const agent = useValue(controller.agent);
-  const text = useValue(controller.text);
-  const dirty = useValue(controller.dirty);
-  const other = useValue(controller.other);
+  const text = useValue(controller.edit.text);
+  const dirty = useValue(controller.edit.dirty);
   const save = useValue(controller.save);
   const nothingToSave = useValue(controller.nothingToSave);
   if (!agent) return null;
   return (
     <div className={styles.editor} style={{ bottom: keyboard > 0 ? keyboard : bottom }}>
       {!tight && <AgentPageHead agentId={agent.id} agent={agent} line="角色设定" />}
-      {other !== undefined && save === 'idle' && (
-        <OtherVersion isSaved={!isOther(other, agent.prompt)} onSwap={() => controller.swap()} />
-      )}
+      {save === 'idle' && <OtherVersion edit={controller.edit} />}
       <textarea
         className={styles.field}
         aria-label="角色设定"
@@ -38,7 +34,7 @@ export function PromptEditor({ controller }: { controller: AgentPromptController
         data-testid="prompt-input"
         {...limitedText(
           (text) => firstUnits(text, maxLength),
-          (text) => controller.write(text),
+          (text) => controller.edit.write(text),
         )}
       />
       <TextEditFoot

@@ -61,15 +61,7 @@ export function GroupDetail({
       )),
     );
   const rename = () =>
-    stack.open(
-      MotionRoutes.push(() => (
-        <ChatRenamePage
-          channelId={channelId}
-          initialName={name}
-          onSubmit={(newName, delay) => controller.renameGroup(newName, delay)}
-        />
-      )),
-    );
+    stack.open(MotionRoutes.push(() => <ChatRenamePage controller={controller} />));
   const showAnnouncement = () =>
     stack.open(MotionRoutes.push(() => <ChatAnnouncementPage controller={controller} />));
 

@@ -4,6 +4,7 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { usePopGuard } from '../../../motion/pages/page_context';
+import { OtherVersion } from '../../../widgets/forms/text_edit_parts';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
@@ -11,7 +12,7 @@ import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import type { ChatDetailController } from '../model/chat_detail_controller';
 import { AnnouncementField, longestAnnouncement } from './announcement_field';
 import styles from './chat_texts.module.css';
-import { useKeptText } from './use_kept_text';
+import { useGroupText } from './use_group_text';
 
 /** What a group's creator has to tell everybody; only the creator can change it. */
 export function ChatAnnouncementPage({ controller }: { controller: ChatDetailController }) {
@@ -21,8 +22,8 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
   const [editing, setEditing] = useState(mayEdit && current === '');
   const [saving, setSaving] = useState(false);
   const [saves, setSaves] = useState(0);
-  const edit = useKeptText(`${controller.channelId}.announcement`, current);
-  const { text } = edit;
+  const edit = useGroupText(controller, 'announcement');
+  const text = useValue(edit.text);
   const isShown = useIsShown();
   const reports = useReports();
   const leave = () => {
@@ -30,22 +31,22 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
   };
   usePopGuard(!editing, leave);
   const open = useEffectEvent(() => {
-    if (editing) void edit.begin();
+    if (editing) void edit.resume();
   });
   useEffect(() => open(), []);
+  const onSaved = useEffectEvent(() => {
+    setEditing(false);
+    setSaves(saves + 1);
+  });
+  useEffect(() => edit.arrived.listen(() => onSaved()), [edit]);
 
   const submit = async () => {
     if (saving) return;
     setSaving(true);
     try {
-      await controller.setAnnouncement(text);
-      edit.forget();
-      if (!isShown()) return;
-      setEditing(false);
-      setSaves(saves + 1);
+      await edit.save(text, (next) => controller.setAnnouncement(next));
     } catch (error) {
-      if (!isShown()) return;
-      reports.failed(apiMessage(error) ?? '设置群公告失败');
+      if (isShown()) reports.failed(apiMessage(error) ?? '设置群公告失败');
     }
     setSaving(false);
   };
@@ -54,7 +55,7 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
       label="取消"
       enabled={!saving}
       onClick={() => {
-        edit.forget();
+        edit.discard();
         leave();
       }}
       data-testid="ann-cancel"
@@ -74,7 +75,7 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
     <KelvoGlassTextButton
       label="编辑"
       onClick={() => {
-        void edit.begin();
+        void edit.resume();
         setEditing(true);
       }}
       data-testid="ann-edit"
@@ -89,10 +90,14 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
       trailing={editing ? doneButton : editButton}
     >
       <div className={styles.form}>
-        {editing && !saving && edit.otherVersion}
+        {editing && !saving && <OtherVersion edit={edit} />}
         <KelvoGroupSection footer={editing && <Counter length={text.length} />}>
           {editing ? (
-            <AnnouncementField text={text} readOnly={saving} onChange={edit.write} />
+            <AnnouncementField
+              text={text}
+              readOnly={saving}
+              onChange={(next) => edit.write(next)}
+            />
           ) : (
             <ArriveFade arrive={saves > 0}>
               <div className={styles.announcement} data-empty={current === '' || undefined}>

@@ -1,58 +1,49 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { apiMessage } from '../../../core/fail_text';
 import { firstUnits } from '../../../core/first_units';
 import { useIsShown } from '../../../core/use_is_shown';
+import { useValue } from '../../../core/use_value';
 import { usePage } from '../../../motion/pages/page_context';
 import { ClearButton } from '../../../widgets/controls/clear_button';
 import { limitedText } from '../../../widgets/forms/limited_text';
+import { OtherVersion } from '../../../widgets/forms/text_edit_parts';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { useLateFocus } from '../../../widgets/keyboard/use_late_focus';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
+import type { ChatDetailController } from '../model/chat_detail_controller';
 import styles from './chat_texts.module.css';
-import { useKeptText } from './use_kept_text';
+import { useGroupText } from './use_group_text';
 
 const longestName = 32;
 /** The page has left by then, and the member sees the name change. */
 const showDelay = 300;
 
 /** Where a group gets another name. */
-export function ChatRenamePage({
-  channelId,
-  initialName,
-  onSubmit,
-}: {
-  channelId: string;
-  initialName: string;
-  /** Fails with the server's error; the name is to show only after `delay`. */
-  onSubmit: (name: string, delay: number) => Promise<void>;
-}) {
+export function ChatRenamePage({ controller }: { controller: ChatDetailController }) {
   const page = usePage();
   const isShown = useIsShown();
   const reports = useReports();
   const field = useRef<HTMLInputElement>(null);
-  const edit = useKeptText(`${channelId}.name`, initialName);
-  const { text } = edit;
+  const edit = useGroupText(controller, 'name');
+  const text = useValue(edit.text);
   const [saving, setSaving] = useState(false);
   const name = text.trim();
-  const canSubmit = name !== '' && name !== initialName;
+  const canSubmit = useValue(edit.dirty) && name !== '';
   useLateFocus(field);
-  const open = useEffectEvent(edit.begin);
-  useEffect(() => void open(), []);
+  useEffect(() => void edit.resume(), [edit]);
+  useEffect(() => edit.arrived.listen(() => page?.maybePop()), [edit, page]);
 
   const submit = async () => {
     if (saving || !canSubmit) return;
     setSaving(true);
     try {
-      await onSubmit(name, showDelay);
-      edit.forget();
-      if (isShown()) page?.maybePop();
+      await edit.save(name, (next) => controller.renameGroup(next, showDelay));
     } catch (error) {
-      if (!isShown()) return;
-      setSaving(false);
-      reports.failed(apiMessage(error) ?? '改群名失败');
+      if (isShown()) reports.failed(apiMessage(error) ?? '改群名失败');
     }
+    setSaving(false);
   };
   return (
     <ContactsNavScaffold
@@ -77,7 +68,7 @@ export function ChatRenamePage({
           void submit();
         }}
       >
-        {!saving && edit.otherVersion}
+        {!saving && <OtherVersion edit={edit} />}
         <KelvoGroupSection>
           <div className={styles.nameRow} data-saving={saving || undefined}>
             <input
@@ -88,7 +79,10 @@ export function ChatRenamePage({
               autoComplete="off"
               readOnly={saving}
               value={text}
-              {...limitedText((text) => firstUnits(text, longestName), edit.write)}
+              {...limitedText(
+                (text) => firstUnits(text, longestName),
+                (next) => edit.write(next),
+              )}
               data-testid="rename-input"
             />
             {text && (

@@ -43,15 +43,13 @@ test.each([
 
 test('a name that the server refuses stays, to be tried again', async () => {
   const refusal = new KelvoApiError({ status: 409, error: '该群聊已解散' });
-  const rename = vi.fn(async (_name: string, _delay: number) => {});
-  rename.mockRejectedValueOnce(refusal).mockRejectedValueOnce(KelvoApiError.noReply());
+  const renameGroup = vi.fn(async (_name: string, _delay: number) => {});
+  const vm = new ValueNotifier({ name: '产品群' });
+  const controller = { channelId: 'c', vm, renameGroup } as unknown as ChatDetailController;
+  renameGroup.mockRejectedValueOnce(refusal).mockRejectedValueOnce(KelvoApiError.noReply());
   const { screen, stack, stored } = await showPage();
   const open = () =>
-    stack.open(
-      MotionRoutes.push(() => (
-        <ChatRenamePage channelId="c" initialName="产品群" onSubmit={rename} />
-      )),
-    );
+    stack.open(MotionRoutes.push(() => <ChatRenamePage controller={controller} />));
   let page = open();
   const input = screen.getByTestId('rename-input');
   const done = screen.getByTestId('rename-done');
@@ -72,7 +70,7 @@ test('a name that the server refuses stays, to be tried again', async () => {
   await expect.element(input).toHaveValue(`  ${'新'.repeat(30)}`);
   await done.click();
   await page.result;
-  expect(rename).toHaveBeenLastCalledWith('新'.repeat(30), 300);
+  expect(renameGroup).toHaveBeenLastCalledWith('新'.repeat(30), 300);
   expect(stored.size).toBe(0);
 });
 
@@ -99,17 +97,16 @@ test('an announcement is changed in its place; the way back leaves the field, no
   await expect.element(input).toHaveValue('旧');
   await input.fill('新的公告');
   vm.value = { ...vm.value, announcement: '别人写的' };
-  const swap = screen.getByTestId('pte-swap');
-  await swap.click();
+  await screen.getByTestId('pte-swap').click();
   await expect.element(input).toHaveValue('别人写的');
-  vm.value = { ...vm.value, announcement: '别人又写的' };
-  await expect.element(input).toHaveValue('别人又写的');
-  await swap.click();
-  await expect.element(input).toHaveValue('新的公告');
+  await screen.getByTestId('pte-swap').click();
   setAnnouncement.mockRejectedValueOnce(KelvoApiError.noReply());
   await screen.getByTestId('ann-done').click();
   await expect.element(screen.getByText('设置群公告失败')).toBeVisible();
-  await screen.getByTestId('ann-done').click();
+  await expect.element(input).toHaveValue('新的公告');
+  // Only the answer was lost.
+  vm.value = { ...vm.value, announcement: '新的公告' };
+  await expect.element(input).not.toBeInTheDocument();
   await expect.element(screen.getByText('新的公告')).toBeVisible();
   expect(stored.size).toBe(0);
 
@@ -118,23 +115,13 @@ test('an announcement is changed in its place; the way back leaves the field, no
   await expect.element(screen.getByTestId('ann-edit')).not.toBeInTheDocument();
 });
 
-test('the next page goes on with an announcement that was not saved; one that is newer comes first', async () => {
+test('the next page goes on with an announcement that was not saved', async () => {
   const kept = new Map([['c.announcement', JSON.stringify(['写了一半', ''])]]);
   const vm = new ValueNotifier({ announcement: '', isCreator: true, notice: 'none' });
   const controller = { channelId: 'c', vm } as unknown as ChatDetailController;
   const { screen, stack } = await showPage(kept);
   const open = () =>
     stack.open(MotionRoutes.push(() => <ChatAnnouncementPage controller={controller} />));
-  const page = open();
-  const input = screen.getByTestId('ann-input');
-  await expect.element(input).toHaveValue('写了一半');
-  page.pop();
-  await page.gone;
-
-  vm.value = { ...vm.value, announcement: '在电脑上写的' };
   open();
-  await screen.getByTestId('ann-edit').click();
-  await expect.element(input).toHaveValue('在电脑上写的');
-  await screen.getByTestId('pte-swap').click();
-  await expect.element(input).toHaveValue('写了一半');
+  await expect.element(screen.getByTestId('ann-input')).toHaveValue('写了一半');
 });

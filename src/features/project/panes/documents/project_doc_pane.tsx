@@ -1,5 +1,4 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import * as FailText from '../../../../core/fail_text';
 import { useOwned } from '../../../../core/use_owned';
 import { useValue } from '../../../../core/use_value';
 import { SkeletonSwap } from '../../../../motion/skeleton';
@@ -39,15 +38,13 @@ export function ProjectBackgroundPane({ controller, embedded }: ProjectPaneProps
       title: '项目背景',
       initial: background,
       follow: (onSaved) =>
-        controller.card.listen(() => onSaved(controller.card.value?.background ?? background)),
+        repository.watchCard(projectId, { onValue: (card) => onSaved(card.background) }),
       hint: '写下项目背景：业务是什么、团队怎么协作、有哪些红线与工程习惯——支持 Markdown，保存后注入给项目内全部数字同事。',
       monospace: true,
       discardTitle: '放弃对项目背景的修改？',
       note: (dirty) => ProjectDocText.bgMeta(dirty, background.trim() === ''),
-      onSave: savingWith(
-        (text) => repository.updateProject(projectId, { background: text }),
-        '没能保存项目背景，请检查网络后重试',
-      ),
+      save: (text) => repository.updateProject(projectId, { background: text }),
+      failText: '没能保存项目背景，请检查网络后重试',
     });
   return (
     <Column embedded={embedded}>
@@ -97,14 +94,16 @@ function LocalEnvPane({ controller: { projectId, repository }, embedded }: Proje
       id: `${projectId}.localEnv`,
       title: '本地环境',
       initial: text,
+      follow: (onSaved) =>
+        repository.watchLocalEnv(projectId, {
+          onValue: ({ localEnvPrompt = '' }) => onSaved(localEnvPrompt),
+        }),
       hint: '示例：增长分析仓库在 /Users/quorin/work/growth-analytics，主分支 main；口径脚本用 .venv 里的 python3.11 跑；产出报告放 reports/ 目录。',
       monospace: true,
       discardTitle: '放弃对本地环境的修改？',
       note: (dirty) => ProjectDocText.envMeta(dirty, savedAt),
-      onSave: savingWith(
-        (next) => repository.putMyProjectLocalEnv(projectId, next),
-        '没能保存本地环境，请检查网络后重试',
-      ),
+      save: (next) => repository.putMyProjectLocalEnv(projectId, next),
+      failText: '没能保存本地环境，请检查网络后重试',
     });
   return (
     <Column embedded={embedded}>
@@ -187,16 +186,4 @@ function useEditing() {
     if (await editText(text)) setSaves((before) => before + 1);
   };
   return { saves, edit: (text: ProjectTextEdit) => void edit(text) };
-}
-
-/** Answers as the editor expects: with what went wrong, if anything did. */
-function savingWith(
-  save: (text: string) => Promise<unknown>,
-  failText: string,
-): ProjectTextEdit['onSave'] {
-  return (text) =>
-    save(text).then(
-      () => undefined,
-      (error: unknown) => FailText.apiMessage(error) ?? failText,
-    );
 }

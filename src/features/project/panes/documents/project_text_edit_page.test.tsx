@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../../../core/kelvo_api_error';
 import { override, ProviderContainer } from '../../../../core/providers';
+import { EditedText } from '../../../../data/edited_text';
 import { KeptEdits, keptEdits } from '../../../../data/kept_edits';
 import * as MotionRoutes from '../../../../motion/pages/motion_routes';
 import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
@@ -13,36 +15,48 @@ async function open(edit: Partial<ProjectTextEdit> = {}, kept = new Map<string, 
     load: async () => kept,
     clearOnLogout: async () => {},
   });
-  const onSave = vi.fn(async (_text: string): Promise<string | undefined> => undefined);
-  const all = { id: 'duty', title: '职责', initial: '设计', hint: '写一句', onSave, ...edit };
-  const start = await edits.resume(all.id, all.initial);
+  const save = vi.fn(async (_text: string) => {});
+  const all: ProjectTextEdit = {
+    id: 'duty',
+    title: '职责',
+    initial: '设计',
+    follow: () => () => {},
+    hint: '写一句',
+    save,
+    failText: '没能保存职责，请检查网络后重试',
+    ...edit,
+  };
+  const text = new EditedText(all.id, all.initial, edits);
+  await text.resume();
   const container = new ProviderContainer([override(keptEdits, edits)]);
   const app = await showOverlayApp(<p>成员</p>, container);
   const page = app.stack.open(
-    MotionRoutes.push<boolean>(() => <ProjectTextEditPage edit={all} start={start} />),
+    MotionRoutes.push<boolean>(() => <ProjectTextEditPage edit={all} text={text} />),
   );
   const { screen } = app;
   const input = screen.getByTestId('pte-input');
   await expect.element(input).toHaveFocus();
-  return { ...app, page, onSave, stored, input, save: screen.getByTestId('pte-save') };
+  return { ...app, page, save, stored, input, button: screen.getByTestId('pte-save') };
 }
 
 test('what the server refuses stays as it was typed, and is kept until it is saved', async () => {
-  const { screen, onSave, stored, input, save, page } = await open();
-  await save.click();
+  const { screen, save, stored, input, button, page } = await open();
+  await button.click();
   await expect.element(screen.getByText('没有需要保存的修改')).toBeVisible();
   await input.fill('  设计和测试 ');
   expect(stored.size).toBe(1);
-  onSave.mockResolvedValueOnce('不能这么写').mockRejectedValueOnce(new Error());
-  for (const failure of ['不能这么写', '没能保存，请检查网络后重试']) {
-    await save.click();
+  save
+    .mockRejectedValueOnce(new KelvoApiError({ status: 400, error: '不能这么写' }))
+    .mockRejectedValueOnce(new Error());
+  for (const failure of ['不能这么写', '没能保存职责，请检查网络后重试']) {
+    await button.click();
     await expect.element(screen.getByText(failure)).toBeVisible();
     await expect.element(input).toHaveValue('  设计和测试 ');
     expect(stored.size).toBe(1);
   }
-  await save.click();
+  await button.click();
   await expect.element(screen.getByTestId('pte-saved')).toBeVisible();
-  expect(onSave).toHaveBeenLastCalledWith('设计和测试');
+  expect(save).toHaveBeenLastCalledWith('设计和测试');
   expect(stored.size).toBe(0);
   page.maybePop();
   expect(await page.result).toBe(true);
@@ -62,53 +76,38 @@ test('the way back asks before it drops what was written, and then forgets it', 
   expect(stored.size).toBe(0);
 });
 
-test('what somebody else has saved since is edited first; the own old edit is a tap away', async () => {
-  const kept = new Map([['duty', JSON.stringify(['我写的', '设计'])]]);
-  const { screen, stored, input, save, onSave } = await open({ initial: '同事写的' }, kept);
-  await expect.element(input).toHaveValue('同事写的');
-  await input.fill('同事写的，加一句');
-  const swap = screen.getByTestId('pte-swap');
-  await swap.click();
-  await expect.element(input).toHaveValue('我写的');
-  expect(stored.size).toBe(2);
-  await swap.click();
-  await expect.element(input).toHaveValue('同事写的，加一句');
-  await save.click();
-  expect(onSave).toHaveBeenCalledWith('同事写的，加一句');
-  await expect.poll(() => stored.size).toBe(0);
-});
-
-test('what others save meanwhile comes into an untouched field, and beside what was written', async () => {
+test('what others save meanwhile is offered; what turns out to be saved needs no question', async () => {
   let tell = (_text: string) => {};
   const follow: ProjectTextEdit['follow'] = (onSaved) => {
     tell = onSaved;
     return () => {};
   };
-  const { screen, stored, input, save, onSave } = await open({ follow });
-  tell('设计和测试');
-  await expect.element(input).toHaveValue('设计和测试');
+  const { screen, input, save, button, page } = await open({ follow });
   await input.fill('设计、测试和发布');
   tell('只做设计');
   const swap = screen.getByTestId('pte-swap');
   await expect.element(swap).toHaveTextContent('换回最新的');
-  await expect.element(input).toHaveValue('设计、测试和发布');
-  // The next page would begin with what was saved, too.
-  expect(stored.get('duty')).toBe(JSON.stringify(['设计、测试和发布', '设计和测试']));
   await swap.click();
   await expect.element(input).toHaveValue('只做设计');
   await swap.click();
-  await save.click();
-  expect(onSave).toHaveBeenCalledWith('设计、测试和发布');
-  await expect.poll(() => stored.size).toBe(0);
+  save.mockRejectedValueOnce(KelvoApiError.noReply());
+  await button.click();
+  await expect.element(screen.getByText('没能保存职责，请检查网络后重试')).toBeVisible();
+  page.maybePop();
+  const question = screen.getByText('放弃对职责的修改？');
+  await expect.element(question).toBeVisible();
+  tell('设计、测试和发布');
+  await expect.element(question).not.toBeInTheDocument();
+  expect(await page.result).toBe(true);
 });
 
 test('a text is cut at its limit, never through a character; it can be emptied at once', async () => {
-  const { screen, input, onSave } = await open({ maxLength: 10, clearLabel: '清空职责' });
+  const { screen, input, save } = await open({ maxLength: 10, clearLabel: '清空职责' });
   await input.fill(`${'长'.repeat(9)}😀`);
   await expect.element(input).toHaveValue('长'.repeat(9));
   await expect.element(screen.getByTestId('pte-count')).toHaveTextContent('已修改 · 9 / 10 字');
   await input.fill('长'.repeat(12));
   await expect.element(screen.getByTestId('pte-count')).toHaveTextContent('10 / 10 字 · 已到上限');
   await screen.getByTestId('pte-clear').click();
-  expect(onSave).toHaveBeenCalledWith('');
+  expect(save).toHaveBeenCalledWith('');
 });

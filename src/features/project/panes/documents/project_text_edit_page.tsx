@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import * as FailText from '../../../../core/fail_text';
 import { firstUnits } from '../../../../core/first_units';
 import { useIsShown } from '../../../../core/use_is_shown';
-import { useProvider } from '../../../../core/use_provider';
-import { type EditStart, isOther, keptEdits } from '../../../../data/kept_edits';
+import { useOwned } from '../../../../core/use_owned';
+import { useValue } from '../../../../core/use_value';
+import type { EditedText } from '../../../../data/edited_text';
 import { PreserveSwitcher } from '../../../../motion/content_swap';
 import { usePage, usePopGuard } from '../../../../motion/pages/page_context';
 import { limitedText } from '../../../../widgets/forms/limited_text';
@@ -24,55 +26,52 @@ const savedTime = 1600;
 const nothingTime = 2400;
 
 /** Edits one text of a project in full size; closes with true once it is saved. */
-export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; start: EditStart }) {
-  const { id, title, initial, hint, maxLength, monospace, header, discardTitle, follow, onSave } =
-    edit;
+export function ProjectTextEditPage({
+  edit,
+  text: edited,
+}: {
+  edit: ProjectTextEdit;
+  text: EditedText;
+}) {
+  const { title, hint, maxLength, monospace, header, discardTitle, follow, failText } = edit;
   const page = usePage<boolean>();
-  const edits = useProvider(keptEdits);
   const overlays = useOverlays();
   const reports = useReports();
   const isShown = useIsShown();
   const { bottom, keyboard } = useOverlayFrame();
-  const [text, setText] = useState(start.text);
-  /** What is saved by now, and what of that the member has seen in the field. */
-  const [latest, setLatest] = useState(initial);
-  const [basis, setBasis] = useState(initial);
-  const [aside, setAside] = useState(start.aside);
+  useOwned(() => edited);
+  const text = useValue(edited.text);
+  const saved = useValue(edited.saved);
+  const dirty = useValue(edited.dirty);
   const [saving, setSaving] = useState<Saving>('idle');
   const nothing = useBriefly(nothingTime);
   const isIdle = saving === 'idle';
-  const dirty = isOther(text, latest);
 
-  const write = (next: string, seen = basis) => {
-    setText(next);
-    setBasis(seen);
-    nothing.end();
-    edits.keep(id, next, seen);
-  };
-  const onSaved = useEffectEvent((news: string) => {
-    if (!isIdle || !isOther(news, latest)) return;
-    setLatest(news);
-    if (dirty && isOther(news, text)) setAside(news);
-    else write(news, news);
-  });
-  useEffect(() => follow?.((news) => onSaved(news)), [follow]);
+  useEffect(() => follow((news) => edited.follow(news)), [follow, edited]);
+  useEffect(() => edited.arrived.listen(() => setSaving('saved')), [edited]);
+  const endNothing = useEffectEvent(() => nothing.end());
+  useEffect(() => edited.text.listen(() => endNothing()), [edited]);
   const save = async (next: string) => {
     nothing.end();
     setSaving('saving');
-    const failure = await onSave(next).catch(() => '没能保存，请检查网络后重试');
-    if (!failure) edits.forgetAll(id);
-    if (!isShown()) return;
-    setSaving(failure ? 'idle' : 'saved');
-    if (failure) reports.failed(failure);
+    try {
+      await edited.save(next, edit.save);
+    } catch (error) {
+      if (isShown()) reports.failed(FailText.apiMessage(error) ?? failText);
+    }
+    setSaving((now) => (now === 'saving' ? 'idle' : now));
   };
   const leave = async () => {
-    const discards = await overlays.confirmDanger({
-      title: discardTitle ?? `放弃对${title}的修改？`,
-      message: '这次编辑的内容还没保存，放弃后不能找回。',
-      confirmLabel: '放弃修改',
-    });
+    const discards = await overlays.confirmDanger(
+      {
+        title: discardTitle ?? `放弃对${title}的修改？`,
+        message: '这次编辑的内容还没保存，放弃后不能找回。',
+        confirmLabel: '放弃修改',
+      },
+      edited.dirty,
+    );
     if (!discards) return;
-    edits.forget(id);
+    edited.discard();
     page?.pop(false);
   };
   usePopGuard(isIdle && !dirty, () => {
@@ -125,16 +124,7 @@ export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; st
     >
       <div className={styles.page} style={{ bottom: keyboard > 0 ? keyboard : bottom }}>
         {header}
-        {aside !== undefined && isIdle && (
-          <OtherVersion
-            isSaved={!isOther(aside, latest)}
-            onSwap={() => {
-              edits.putAside(id, text, latest);
-              setAside(text);
-              write(aside, latest);
-            }}
-          />
-        )}
+        {isIdle && <OtherVersion edit={edited} />}
         <TextField
           title={title}
           hint={hint}
@@ -142,10 +132,10 @@ export function ProjectTextEditPage({ edit, start }: { edit: ProjectTextEdit; st
           readOnly={!isIdle}
           monospace={monospace}
           maxLength={maxLength}
-          onChange={(next) => write(next)}
+          onChange={(next) => edited.write(next)}
         />
         <TextEditFoot
-          edit={{ ...edit, initial: latest }}
+          edit={{ ...edit, initial: saved }}
           length={text.length}
           dirty={dirty}
           hasNothing={nothing.isOn}

@@ -1,6 +1,7 @@
 import { useRef } from 'react';
 import { useIsShown } from '../../../../core/use_is_shown';
 import { useProvider } from '../../../../core/use_provider';
+import { EditedText } from '../../../../data/edited_text';
 import { keptEdits } from '../../../../data/kept_edits';
 import * as MotionRoutes from '../../../../motion/pages/motion_routes';
 import { usePageStack } from '../../../../motion/pages/page_context';
@@ -21,10 +22,11 @@ export function useTextEditor(): (edit: ProjectTextEdit) => Promise<boolean> {
   return async (edit) => {
     if (isOpening.current) return false;
     isOpening.current = true;
-    const start = await edits.resume(edit.id, edit.initial);
+    const text = new EditedText(edit.id, edit.initial, edits);
+    await text.resume();
     isOpening.current = false;
     if (!isShown()) return false;
-    const page = () => <ProjectTextEditPage edit={edit} start={start} />;
+    const page = () => <ProjectTextEditPage edit={edit} text={text} />;
     return (await stack.push(MotionRoutes.push<boolean>(page))) ?? false;
   };
 }
