@@ -345,6 +345,34 @@ test("a user's new name and picture reach the direct chats, told once", () => {
   expect(repository.channelOf('dm')).toMatchObject({ name: 'Ann', avatar: undefined });
 });
 
+describe('the mark of a mention', () => {
+  const mention = Message.of({ id: 'm', senderId: 'ann', mentions: ['me'], ts: 5, orderSeq: 5 });
+  const later = Message.of({ id: 'n', senderId: 'bob', ts: 6, orderSeq: 6 });
+  const told = (values: Partial<ChannelSummary>) =>
+    repository.addRows([row({ lastMessage: mention, ...values })]);
+  const readElsewhere = () => told({ unreadCount: 0 });
+  const recall = () => repository.applyRecall('c', 'm', 9);
+
+  test.each<[does: string, steps: (() => void)[], isMentioned: boolean]>([
+    ['stays while it is unread', [() => told({ unreadCount: 1 })], true],
+    ['stays for a row that does not know of it', [() => told({ lastMessage: undefined })], true],
+    ['goes when it was read on another device', [readElsewhere], false],
+    ['is not there for later messages', [readElsewhere, () => msgNew(later)], false],
+    ['goes when it is withdrawn, among other unread ones', [() => msgNew(later), recall], false],
+    ['stays while another one is left', [() => msgNew({ ...mention, id: 'o' }), recall], true],
+    [
+      'does not come when it was read before its news',
+      [readElsewhere, () => msgNew(mention)],
+      false,
+    ],
+  ])('%s', (_, steps, isMentioned) => {
+    list({});
+    msgNew(mention);
+    for (const step of steps) step();
+    expect(repository.isMentioned('c')).toBe(isMentioned);
+  });
+});
+
 test('a draft is kept until it is emptied', () => {
   repository.setDraft('c', 'hel');
   repository.setDraft('c', 'hel');

@@ -13,6 +13,7 @@ import type {
 import type { UserUpdatedUser } from '../../protocol/user_card';
 import { ChannelRows, type ListedChannel } from './channel_rows';
 import {
+  isCounted,
   isCountedPast,
   keepCounts,
   keepProject,
@@ -72,7 +73,8 @@ export class ChannelRepository {
   readonly #badge = new UnreadCount();
   readonly #rows = new ChannelRows();
   #syncSettled = false;
-  readonly #mentioned = new Set<string>();
+  /** Unread messages that mention the member, by channel. */
+  readonly #mentions = new Map<string, readonly Message[]>();
   /** How recent each chat was when the member read it here. */
   readonly #readMarks = new Map<string, number>();
   readonly #drafts = new Map<string, string>();
@@ -134,7 +136,7 @@ export class ChannelRepository {
     this.#rows.clear();
     for (const row of rows) {
       const now = this.#upToDate(row, since, old.get(row.id));
-      if (now) this.#rows.put(now);
+      if (now) this.#put(now);
     }
     const newest = Math.max(0, ...rows.map((row) => row.lastActiveTs));
     for (const row of old.values()) {
@@ -146,7 +148,7 @@ export class ChannelRepository {
         (since.has(row.id) &&
           row.lastActiveTs > newest &&
           since.rowOf(row.id, quiet)?.lastActiveTs !== 0);
-      if ((isNew && this.#rows.fits(row)) || keepIds.has(row.id)) this.#rows.put(row);
+      if ((isNew && this.#rows.fits(row)) || keepIds.has(row.id)) this.#put(row);
     }
     this.#syncSettled = true;
     this.#notify();
@@ -174,7 +176,7 @@ export class ChannelRepository {
       const next = this.#upToDate(old ? keepCounts(row, old) : row, since, old);
       if (!row.id || !next) continue;
       ids.add(row.id);
-      this.#rows.put(next);
+      this.#put(next);
       if (!old) added += 1;
       // The last reading of the badge may have known it already.
       else if (this.#badge.shift(old, next)) this.#windowHooks?.badgeStale();
@@ -224,8 +226,11 @@ export class ChannelRepository {
     const me = this.#currentMemberId();
     const mine = message.senderId === me;
     const mentionsMe = !mine && !!me && !!message.mentions?.some((id) => id === me || id === 'all');
-    if (mentionsMe) this.#mentioned.add(channelId);
+    if (mentionsMe) {
+      this.#mentions.set(channelId, [...(this.#mentions.get(channelId) ?? []), message]);
+    }
     this.#update(channelId, (row) => withMessage(row, { message, mine }));
+    this.#forgetReadMentions(channelId);
     if (this.#rows.has(channelId)) {
       this.#windowHooks?.badgeShifted();
       // A list that knew the message could not tell of the mention.
@@ -272,7 +277,7 @@ export class ChannelRepository {
     this.#windowHooks?.badgeStale();
     const row = upserted();
     if (!this.#rows.fits(row)) return;
-    this.#rows.put(row);
+    this.#put(row);
     // The event carries a group's row only in part.
     if (row.channelType === 'group') this.#windowHooks?.refreshRows([row.id]);
     this.#notify(row.id);
@@ -349,12 +354,13 @@ export class ChannelRepository {
     this.#updatePreview(channelId, messageId, (message) =>
       message.status === 'recalled' ? message : { ...message, status: 'recalled', recalledAt },
     );
+    if (this.#forgetMentions(channelId, ({ id }) => id === messageId)) this.#notify(channelId);
   }
 
   // What the member does here; the server hears of it from the caller
 
   markChannelRead(channelId: string): void {
-    const wasMentioned = this.#mentioned.delete(channelId);
+    const wasMentioned = this.#mentions.delete(channelId);
     const row = this.#rows.get(channelId);
     if (row) this.#readMarks.set(channelId, row.lastActiveTs);
     const isUnread = row !== undefined && (row.unreadCount !== 0 || row.markedUnread);
@@ -365,11 +371,11 @@ export class ChannelRepository {
   }
 
   isMentioned(channelId: string): boolean {
-    return this.#mentioned.has(channelId);
+    return this.#mentions.has(channelId);
   }
 
   clearMentioned(channelId: string): void {
-    if (this.#mentioned.delete(channelId)) this.#notify(channelId);
+    if (this.#mentions.delete(channelId)) this.#notify(channelId);
   }
 
   setMutedLocal(channelId: string, muted: boolean): void {
@@ -438,11 +444,33 @@ export class ChannelRepository {
     this.setWindowEnds({ atTop: true });
     this.#badge.clear();
     this.#syncSettled = false;
-    this.#mentioned.clear();
+    this.#mentions.clear();
     this.#readMarks.clear();
     this.#drafts.clear();
     this.#leftGroups.clear();
     this.#notify();
+  }
+
+  /** The row may tell that they were read on another device. */
+  #forgetReadMentions(channelId: string): void {
+    const row = this.#rows.get(channelId);
+    if (row?.unreadCount === 0)
+      this.#forgetMentions(channelId, (message) => isCounted(row, message));
+  }
+
+  /** Whether none is left. */
+  #forgetMentions(channelId: string, isOver: (message: Message) => boolean): boolean {
+    const mentions = this.#mentions.get(channelId);
+    if (!mentions) return false;
+    const left = mentions.filter((message) => !isOver(message));
+    if (left.length > 0) this.#mentions.set(channelId, left);
+    else this.#mentions.delete(channelId);
+    return left.length === 0;
+  }
+
+  #put(row: ListedChannel): void {
+    this.#rows.put(row);
+    this.#forgetReadMentions(row.id);
   }
 
   /** Changes the row, here and in the answers on their way. */
@@ -456,7 +484,7 @@ export class ChannelRepository {
     const old = this.#rows.get(channelId);
     const next = old && change(old);
     if (!next || next === old) return;
-    this.#rows.put(next);
+    this.#put(next);
     this.#badge.shift(old, next);
     this.#notify(channelId);
   }
@@ -480,7 +508,7 @@ export class ChannelRepository {
       this.late.note(row.id, (late) => late && change(late));
       const next = change(row);
       if (next === row) continue;
-      this.#rows.put(next);
+      this.#put(next);
       changed = true;
     }
     if (changed) this.#notify();

@@ -55,7 +55,8 @@ export function isCountedPast({ countedTo }: ListedChannel, message: Message | u
   return countedTo !== undefined && (!message || compareMessages(countedTo, message) > 0);
 }
 
-function isCounted({ countedTo }: ListedChannel, message: Message): boolean {
+/** Whether the count takes the message into account. */
+export function isCounted({ countedTo }: ListedChannel, message: Message): boolean {
   return countedTo !== undefined && compareMessages(message, countedTo) <= 0;
 }
 
