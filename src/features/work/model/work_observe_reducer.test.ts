@@ -114,7 +114,7 @@ test('a running tool counts its seconds, and nothing else renders', () => {
   reducer.rowKeys.listen(told);
   vi.advanceTimersByTime(12_000);
   expect(running?.value).toMatchObject({ statusText: '正在执行（已 12 秒）' });
-  reducer.finishRunningTools('已中断', 'stopped');
+  reducer.endWork('已中断', { status: 'stopped', statusText: '已停止' });
   expect(running?.value).toMatchObject({ status: 'stopped', statusText: '已中断' });
   expect(told).not.toHaveBeenCalled();
   expect(vi.getTimerCount()).toBe(0);

@@ -12,7 +12,7 @@ import {
   toolOutcome,
   toolRowOf,
 } from './event_rows';
-import type { ObserveRowVm, ObserveToolStatus, ObserveTurnStatus } from './observe_rows';
+import type { ObserveRowVm, ObserveTurnStatus } from './observe_rows';
 
 /** Steps and tools; headers, files and notices don't count. */
 const mostSteps = 200;
@@ -23,6 +23,14 @@ interface Turn {
   readonly keys: Set<string>;
   readonly number: number;
 }
+
+interface TurnEnd {
+  readonly status: ObserveTurnStatus;
+  readonly statusText: string;
+}
+
+const goodEnd: TurnEnd = { status: 'ok', statusText: '完成' };
+const unknownEnd: TurnEnd = { status: 'unknown', statusText: '结果未知' };
 
 interface RunningTool {
   readonly rowKey: string;
@@ -82,19 +90,18 @@ export class WorkObserveReducer {
     this.appended.emit();
   }
 
-  /** Ends the running turn, if there is one. */
-  markCurrentTurn(status: ObserveTurnStatus, statusText: string): void {
+  /** Nothing goes on any more: how the turn ended, and what to say of tools that did not tell of their end. */
+  endWork(toolText: string, turn = unknownEnd): void {
+    const toolStatus = turn.status === 'stopped' ? 'stopped' : 'unknown';
+    for (const { rowKey } of this.#running) {
+      this.#change(rowKey, 'tool', { status: toolStatus, statusText: toolText });
+    }
+    this.#setRunning([]);
     if (!this.#turn) return;
     const { headerKey, number } = this.#turn;
     this.#turn = undefined;
     // One whose beginning was missed has not shown its number until now.
-    this.#change(headerKey, 'turnHeader', { numText: numberText(number), status, statusText });
-  }
-
-  /** No tool that runs will tell of its end any more. */
-  finishRunningTools(statusText: string, status: ObserveToolStatus = 'unknown'): void {
-    for (const { rowKey } of this.#running) this.#change(rowKey, 'tool', { status, statusText });
-    this.#setRunning([]);
+    this.#change(headerKey, 'turnHeader', { numText: numberText(number), ...turn });
   }
 
   toggleExpanded(key: string): void {
@@ -123,14 +130,14 @@ export class WorkObserveReducer {
     const detail = event.detail?.trim();
     switch (event.type) {
       case 'turn_start':
-        this.finishRunningTools('未回执（轮次已切换）');
-        this.markCurrentTurn('ok', '完成');
+        this.endWork('未回执（轮次已切换）', goodEnd);
         this.#beginTurn(detail || '（无触发详情）');
         break;
       case 'turn_end':
-        this.finishRunningTools('未回执（轮次已结束）');
-        if (detail) this.markCurrentTurn('fail', detail);
-        else this.markCurrentTurn('ok', '完成');
+        this.endWork(
+          '未回执（轮次已结束）',
+          detail ? { status: 'fail', statusText: detail } : goodEnd,
+        );
         break;
       case 'tool_start':
       case 'tool_call':

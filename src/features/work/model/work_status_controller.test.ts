@@ -186,6 +186,20 @@ test('after a lost connection the old rows stay until the new watch tells someth
   ]);
 });
 
+test('work that ended while the connection was lost does not seem to go on', () => {
+  const { work, begin, tell, observer, answer, session, sent } = watchWork();
+  observer.handleIdentified();
+  tell(begin(), 'tool_start', { tool: { name: 'bash' } });
+  observer.handleConnectionState('disconnected');
+  observer.handleIdentified();
+  answer({ ok: true, sessions: [{ ...session, state: 'standby' }] });
+  answer({ ok: true });
+  expect([work.info.value?.label, ...textsOf(work)]).toEqual(['在岗', '结果未知', '会话已结束']);
+  expect(vi.getTimerCount()).toBe(0);
+  tell(sent.at(-1)?.requestId, 'turn_start');
+  expect(textsOf(work)).toEqual(['进行中']);
+});
+
 test('stopping marks what was running; the control comes back with the next turn', async () => {
   const { work, begin, tell, endStop, actions } = watchWork();
   const watch = begin();

@@ -243,6 +243,8 @@ export class WorkStatusController {
     if (this.stale.value) {
       this.stale.value = false;
       this.#resetOnNextEvent = true;
+      // It may have ended while nobody heard of it.
+      if (this.#session?.state !== 'executing') this.rows.endWork('会话已结束');
     } else if (this.rows.isEmpty) {
       // Else the first events were faster.
       const waiting = hint('已订阅，实时执行过程将显示在这里…');
@@ -255,8 +257,7 @@ export class WorkStatusController {
     this.#watchRequestId = undefined;
     this.stale.value = false;
     this.#resetOnNextEvent = false;
-    this.rows.finishRunningTools('观测已终止，执行结果未知');
-    this.rows.markCurrentTurn('unknown', '结果未知');
+    this.rows.endWork('观测已终止，执行结果未知');
     this.#appendNotice(`观测已终止：${reason}`);
     this.#renderStop();
   }
@@ -318,8 +319,7 @@ export class WorkStatusController {
 
   #applyStopped(): void {
     this.#stopped = true;
-    this.rows.finishRunningTools('已中断', 'stopped');
-    this.rows.markCurrentTurn('stopped', '已停止');
+    this.rows.endWork('已中断', { status: 'stopped', statusText: '已停止' });
     this.#appendNotice('已发送停止：执行中轮次中断，该频道排队投递清空', { stopped: true });
     const info = this.info.value;
     if (info?.executing) this.info.value = { ...info, executing: false, label: '在岗' };
@@ -335,8 +335,7 @@ export class WorkStatusController {
       // The next work takes their place.
       this.#resetOnNextEvent = events !== undefined;
     }
-    this.rows.finishRunningTools('会话已结束');
-    this.rows.markCurrentTurn('unknown', '结果未知');
+    this.rows.endWork('会话已结束');
   }
 
   get #hasRows(): boolean {
@@ -361,8 +360,7 @@ export class WorkStatusController {
     this.offline.value = this.#agent.state === 'offline';
     if (!wasOffline && this.offline.value) {
       // Nobody will tell how it ended.
-      this.rows.finishRunningTools('宿主已离线，执行结果未知');
-      this.rows.markCurrentTurn('unknown', '结果未知');
+      this.rows.endWork('宿主已离线，执行结果未知');
     } else if (wasOffline && !this.offline.value && this.#subscriptions) {
       this.#hostReturned = true;
       this.#requestList({ silent: true });

@@ -141,8 +141,7 @@ export class TaskLiveFlow {
     } else if (!this.rows.isEmpty) {
       // What was seen stays, and its end is told below it.
       const isOver = phase === 'sessionEnded';
-      this.rows.finishRunningTools(isOver ? '会话已结束' : '观测已终止，执行结果未知');
-      if (!isOver) this.rows.markCurrentTurn('unknown', '结果未知');
+      this.rows.endWork(isOver ? '会话已结束' : '观测已终止，执行结果未知');
       this.rows.appendNotice(this.#endText(phase));
     }
   }
