@@ -50,9 +50,8 @@ test('a picture is chosen, zoomed with two fingers and becomes the avatar, also 
   await choose();
   await page.getByRole('button', { name: '完成' }).tap();
   const avatar = page.getByRole('button', { name: '更换头像' }).locator('img[data-loaded]').last();
-  await avatar.waitFor();
-  const size = await avatar.evaluate((image: HTMLImageElement) => image.naturalWidth);
-  expect(size).toBe(512);
+  const sizeOf = (image: HTMLImageElement) => image.naturalWidth;
+  await expect.poll(() => avatar.evaluate(sizeOf)).toBe(512);
   expect(world.user('usr_demo').avatar).not.toBe(old);
 });
 
@@ -60,6 +59,11 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   const page = await openTab({ account: 'demo2' });
   const edit = page.getByRole('button', { name: '编辑资料' });
   const signature = page.getByLabel('签名');
+  const { name } = app.server.world.user('usr_demo2');
+  await edit.tap();
+  await page.getByLabel('昵称').fill('给错了');
+  await page.getByRole('button', { name: '关闭' }).tap();
+  await signature.waitFor({ state: 'detached' });
   await edit.tap();
   await signature.fill(' 慢慢来 ');
   // A tap beside the sheet loses nothing.
@@ -68,6 +72,7 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await edit.tap();
   await page.getByRole('button', { name: '保存' }).tap();
   await page.getByText('慢慢来').waitFor();
+  expect(app.server.world.user('usr_demo2').name).toBe(name);
 
   await page.getByTestId('me-row-password').tap();
   await page.getByLabel('当前密码').fill('nope');
@@ -79,6 +84,16 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await page.getByRole('button', { name: '修改', exact: true }).tap();
   await page.getByText('密码已修改，请用新密码重新登录').waitFor();
   await page.getByPlaceholder('密码', { exact: true }).waitFor();
+});
+
+test('a name that this device has had no news of shows at the first look', async () => {
+  const page = await app.open();
+  const user = app.server.world.user('usr_demo');
+  const { name } = user;
+  user.name = '换了名字';
+  await page.getByRole('button', { name: '我', exact: true }).tap();
+  await page.getByText('换了名字').waitFor();
+  user.name = name;
 });
 
 test('a signature that is written on another device shows at once', async () => {

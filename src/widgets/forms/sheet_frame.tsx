@@ -15,6 +15,7 @@ export function MeSheetFrame<T>({
   actionLabel,
   busy,
   onAction,
+  onGiveUp,
   testIds,
   children,
 }: {
@@ -23,6 +24,8 @@ export function MeSheetFrame<T>({
   actionLabel: string;
   busy: boolean;
   onAction: () => void;
+  /** The member wants none of what they entered; a tap beside the sheet does not say so. */
+  onGiveUp?: () => void;
   testIds?: { readonly close: string; readonly action: string };
   children: ReactNode;
 }) {
@@ -36,7 +39,10 @@ export function MeSheetFrame<T>({
           icon={<KelvoLineIcon kind="x" size={20} />}
           enabled={!busy}
           data-testid={testIds?.close}
-          onClick={() => page.maybePop()}
+          onClick={() => {
+            onGiveUp?.();
+            page.maybePop();
+          }}
         />
         <h2 className={styles.title}>{title}</h2>
         <KelvoGlassTextButton

@@ -18,6 +18,7 @@ export function MeProfileSheet({
   signature: ownSignature,
   draft,
   save,
+  onGiveUp,
 }: {
   page: PageEntry<Partial<Profile>>;
   name: string;
@@ -25,6 +26,7 @@ export function MeProfileSheet({
   /** What the member has typed and not saved. */
   draft: ValueNotifier<Partial<Profile>>;
   save: (changes: Partial<Profile>) => Promise<unknown>;
+  onGiveUp: () => void;
 }) {
   const oldSignature = useValue(ownSignature);
   const [isRead, setIsRead] = useState(false);
@@ -73,6 +75,7 @@ export function MeProfileSheet({
       actionLabel="保存"
       busy={form.busy}
       onAction={submit}
+      onGiveUp={onGiveUp}
     >
       <MeSheetGroup
         rows={[

@@ -14,8 +14,12 @@ export function useEditProfile(signature: OwnSignature): () => Promise<void> {
   const client = useProvider(DataProviders.restClient);
   const overlays = useOverlays();
   const isOffline = useOfflineGuard();
-  /** It waits there until it is saved, however the sheet was closed. */
+  /** It waits there until it is saved or given up. */
   const draft = useRef(new ValueNotifier<Partial<Profile>>({}));
+  // Another one: the sheet still shows this one while it closes.
+  const forget = () => {
+    draft.current = new ValueNotifier({});
+  };
   return async () => {
     const { memberId, name, account = '' } = auth.value;
     if (isOffline() || !memberId) return;
@@ -26,11 +30,11 @@ export function useEditProfile(signature: OwnSignature): () => Promise<void> {
         signature={signature}
         draft={draft.current}
         save={(changes) => client.updateProfile(memberId, changes)}
+        onGiveUp={forget}
       />
     ));
     if (!changes) return;
-    // Another one: the sheet still shows this one while it closes.
-    draft.current = new ValueNotifier({});
+    forget();
     // The sheet has nearly gone, so that the change can be seen.
     await new Promise((resolve) => setTimeout(resolve, MotionTokens.base));
     if (changes.name !== undefined) {

@@ -22,8 +22,14 @@ export function useMeFacts() {
   const signature = useOwned(
     () =>
       new OwnSignature(async () => {
-        const { memberId = '' } = auth.value;
-        return (await client.fetchUserDetail(memberId)).signature ?? '';
+        const { memberId = '', name, avatar } = auth.value;
+        const { user, signature = '' } = await client.fetchUserDetail(memberId);
+        const { value: now } = auth;
+        // What has changed here meanwhile is newer.
+        if (now.memberId === memberId && now.name === name && now.avatar === avatar) {
+          auth.applyUserUpdated({ id: memberId, displayName: user.name, avatar: user.avatar });
+        }
+        return signature;
       }),
   );
   const signatureText = useValue(signature);
