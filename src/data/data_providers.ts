@@ -15,6 +15,7 @@ import { KeptMedia } from './messages/kept_media';
 import { MessageRepository } from './messages/message_repository';
 import { ReadMarker } from './messages/read_marker';
 import { SendQueue } from './messages/send_queue';
+import { onAgentMadeElsewhere } from './people/agents_made_elsewhere';
 import { ContactsRepository } from './people/contacts_repository';
 import { FriendSocialRepository } from './people/friend_social_repository';
 import * as MyAgentsLoader from './people/my_agents_loader';
@@ -90,6 +91,13 @@ export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
       refreshMediaTicket: () => ref.get(mediaTicketManager).refreshNow(),
       retryAttachments: () => ref.get(attachmentCache).retryOnReconnect(),
     });
+    const sources = {
+      channels: ref.get(channelRepository),
+      cards: ref.get(userCards),
+      myAgents: agents,
+      memberId: memberId(ref),
+    };
+    onAgentMadeElsewhere(sources, () => void resync.refreshMyAgents());
     resync.onReconnected = (openChannelId) => {
       ref.get(decisionStore).onReconnected(openChannelId);
     };
