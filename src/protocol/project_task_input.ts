@@ -90,6 +90,15 @@ export const ProjectTaskInputReplyRecord = record({
 });
 export type ProjectTaskInputReplyRecord = RecordOf<typeof ProjectTaskInputReplyRecord>;
 
+/** The member's own words may be the last answer though nobody confirmed that they arrived. */
+export function isReplyOf(
+  reply: ProjectTaskInputReplyRecord | undefined,
+  memberId: string,
+  words = '',
+): reply is ProjectTaskInputReplyRecord {
+  return reply?.responderId === memberId && reply.replyText.includes(words);
+}
+
 /** What a task asks right now. */
 export const ProjectTaskInputView = record({
   waiting: flag(),

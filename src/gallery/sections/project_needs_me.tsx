@@ -102,6 +102,7 @@ function Demo() {
           await new Promise((resolve) => setTimeout(resolve, 600));
           if (text === 'no') throw new Error('refused');
         },
+        hasArrived: async () => false,
         input: async () => ProjectTaskInputView.of({}),
         answerOf: () => ({ draft: new ProjectAnswerDraft(), follow: () => {} }),
       },

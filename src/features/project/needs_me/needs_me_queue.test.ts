@@ -35,7 +35,8 @@ function newQueue() {
     answers.set(taskId, answer);
     return answer;
   };
-  const queue = new NeedsMeQueue({ reply, input, answerOf }, Date.now);
+  const hasArrived = vi.fn<ProjectNeedsMeIo['hasArrived']>(async () => false);
+  const queue = new NeedsMeQueue({ reply, hasArrived, input, answerOf }, Date.now);
   const show = (asks: readonly ProjectNeedsMeAsk[], paged: readonly string[] = []) =>
     queue.sync(asks, { loaded: true, pagedIds: new Set(paged) });
   const itemOf = (taskId: string) => {
@@ -51,7 +52,7 @@ function newQueue() {
         return `${isLeaving ? '-' : ''}${isOpen ? `[${taskId}]` : taskId}`;
       })
       .join(' ');
-  return { queue, reply, input, answerOf, show, itemOf, looks };
+  return { queue, reply, hasArrived, input, answerOf, show, itemOf, looks };
 }
 
 test('the oldest question is open at first; a new one takes its place unless the member answers', () => {
@@ -180,6 +181,32 @@ test('an answer that does not go out changes nothing', async () => {
   expect(itemOf('a').draft.text.value).toBe('好');
   expect(await queue.send('a')).toBe(true);
 });
+
+test.each<[finds: string, isOwn: boolean, next: ProjectNeedsMeAsk[], goesFirst: boolean]>([
+  ['its own answer when the question has gone', true, [], false],
+  ['its own answer when the question goes before the failure', true, [], true],
+  ['its own answer when the task asks something else', true, [ask('a', 9)], false],
+  ['that somebody else was faster', false, [], false],
+])(
+  'an answer whose confirmation was lost: the member finds %s',
+  async (_, isOwn, next, goesFirst) => {
+    const { queue, reply, hasArrived, show, itemOf } = newQueue();
+    show([ask('a', 1)]);
+    itemOf('a').draft.text.value = '好';
+    hasArrived.mockResolvedValue(isOwn);
+    reply.mockImplementationOnce(async () => {
+      if (goesFirst) show(next);
+      throw new Error('no network');
+    });
+    expect(await queue.send('a')).toBe(goesFirst);
+    if (!goesFirst) show(next);
+    await vi.advanceTimersByTimeAsync(0);
+    const { sent, isSettled, draft } = itemOf('a');
+    expect([sent, isSettled, draft.text.value]).toEqual(
+      isOwn ? [['你 09:05 答了：好'], false, ''] : [undefined, true, '好'],
+    );
+  },
+);
 
 test('only the open question loads its full text', async () => {
   const { queue, input, show, itemOf } = newQueue();

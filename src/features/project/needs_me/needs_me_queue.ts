@@ -26,8 +26,15 @@ export interface ProjectTaskAnswer {
   follow(task: ProjectTaskView): void;
 }
 
+interface Answer {
+  readonly optionIndex?: number;
+  readonly text?: string;
+}
+
 export interface ProjectNeedsMeIo {
-  reply(taskId: string, answer: { optionIndex?: number; text?: string }): Promise<unknown>;
+  reply(taskId: string, answer: Answer): Promise<unknown>;
+  /** Whether it was this answer that settled the question. */
+  hasArrived(task: ProjectTaskView, answer: Answer): Promise<boolean>;
   input(taskId: string, signal: AbortSignal): Promise<ProjectTaskInputView>;
   answerOf(taskId: string): ProjectTaskAnswer;
 }
@@ -68,6 +75,8 @@ interface Entry {
   phase: 'live' | 'sent' | 'settled' | 'leaving';
   /** The answer is on its way from here. */
   isSending?: boolean;
+  /** What was sent last, and not confirmed. */
+  unconfirmed?: Answer;
   /** The full question, loaded when it was opened. */
   input?: ProjectTaskInputView;
   sent?: readonly string[];
@@ -126,19 +135,13 @@ export class NeedsMeQueue {
     const entry = this.#entries.get(taskId);
     const answer = entry?.answer.draft.answerTo(entry.ask.task);
     if (!answer || entry?.phase !== 'live' || entry.answer.draft.sending.value) return undefined;
-    const { ask } = entry;
-    const { draft } = entry.answer;
-    entry.isSending = true;
-    draft.sending.value = true;
-    const isOut = await this.#io.reply(taskId, answer).then(
-      () => true,
-      () => false,
+    const isOut = await this.#deliver(entry, answer, () =>
+      this.#io.reply(taskId, answer).then(
+        () => true,
+        () => !this.#isAsked(entry) && this.#io.hasArrived(entry.ask.task, answer),
+      ),
     );
-    if (isOut) draft.clear();
-    draft.sending.value = false;
-    entry.isSending = false;
-    if (isOut) this.#showSent(entry, answer, ask.task);
-    this.#update();
+    if (!isOut && this.#isAsked(entry)) entry.unconfirmed = answer;
     return isOut;
   }
 
@@ -156,11 +159,38 @@ export class NeedsMeQueue {
     this.#loading = undefined;
   }
 
-  #showSent(
-    entry: Entry,
-    answer: { optionIndex?: number; text?: string },
-    { taskId, inputOptions }: ProjectTaskView,
-  ): void {
+  /** Holds the question until it is known whether the answer is out. */
+  async #deliver(entry: Entry, answer: Answer, run: () => Promise<boolean>): Promise<boolean> {
+    const { ask } = entry;
+    const { draft } = entry.answer;
+    entry.unconfirmed = undefined;
+    entry.isSending = true;
+    draft.sending.value = true;
+    const isOut = await run().catch(() => false);
+    if (isOut) draft.clear();
+    draft.sending.value = false;
+    entry.isSending = false;
+    if (isOut) this.#showSent(entry, answer, ask.task);
+    this.#update();
+    return isOut;
+  }
+
+  #isAsked({ ask }: Entry): boolean {
+    const signature = signatureOf(ask.task);
+    return this.#asks.some(
+      ({ task }) => task.taskId === ask.task.taskId && signatureOf(task) === signature,
+    );
+  }
+
+  /** A question has gone whose answer may have arrived without being confirmed: then nobody else was faster. */
+  #confirmLater(entry: Entry): boolean {
+    const { unconfirmed, ask, answer } = entry;
+    if (!unconfirmed || !sameValue(unconfirmed, answer.draft.answerTo(ask.task))) return false;
+    void this.#deliver(entry, unconfirmed, () => this.#io.hasArrived(ask.task, unconfirmed));
+    return true;
+  }
+
+  #showSent(entry: Entry, answer: Answer, { taskId, inputOptions }: ProjectTaskView): void {
     this.#answered.set(taskId, signatureOf(entry.ask.task));
     entry.sent = NeedsMeText.sentLines(this.#now(), answer, inputOptions);
     entry.phase = 'sent';
@@ -188,6 +218,7 @@ export class NeedsMeQueue {
       if (entry.phase !== 'live' || ids.has(taskId) || entry.isSending) continue;
       const { draft } = entry.answer;
       if (this.#isFirst) this.#entries.delete(taskId);
+      else if (this.#confirmLater(entry)) continue;
       // What is on its way goes out from the task's own page.
       else if (draft.isBegun && !draft.sending.value) this.#settle(entry, draft.copy());
       else this.#leave(entry);
@@ -222,6 +253,7 @@ export class NeedsMeQueue {
     const isOther = signatureOf(entry.ask.task) !== signatureOf(ask.task);
     // A new question waits until it has been seen what became of the last one.
     if (entry.sent || entry.isSending || (entry.unsent && isOther)) return false;
+    if (isOther && this.#confirmLater(entry)) return false;
     if (isOther) {
       const { draft } = entry.answer;
       const written = draft.copy();

@@ -29,6 +29,7 @@ test('a question to the coordinator stands among those to the member once they t
     content,
     io: {
       reply: async () => {},
+      hasArrived: async () => false,
       input: async () => ProjectTaskInputView.of({}),
       answerOf: () => ({ draft: new ProjectAnswerDraft(), follow() {} }),
     },

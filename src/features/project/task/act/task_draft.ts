@@ -2,6 +2,7 @@ import { ValueNotifier } from '../../../../core/notifier';
 import { type Provider, provider } from '../../../../core/providers';
 import { optionalInteger, optionalText, record, text } from '../../../../core/record';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
+import { isReplyOf } from '../../../../protocol/project_task_input';
 import { ProjectAnswerDraft } from '../../needs_me/answer_draft';
 import { type PerTask, perTask } from './per_task';
 import { type KeptText, taskTexts } from './task_texts';
@@ -68,10 +69,8 @@ export class TaskDraft {
     this.#question = questionKeyOf(task);
     if (!isOld) return;
     const words = this.answer.text.value.trim();
-    const { lastInputReply: reply } = task;
-    // The server took it, though its reply was lost.
-    const hasArrived = reply?.responderId === memberId && reply.replyText.includes(words);
-    if (words && !hasArrived) {
+    // The server may have taken it, though its reply was lost.
+    if (words && !isReplyOf(task.lastInputReply, memberId, words)) {
       this.note.value = [this.note.value.trimEnd(), words].filter(Boolean).join('\n');
     }
     this.answer.clear();
