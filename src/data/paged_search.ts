@@ -1,5 +1,6 @@
 import { ChangeNotifier, type Unsubscribe } from '../core/notifier';
 import type { ProjectPage } from '../protocol/page';
+import { SteadyReads } from './link/steady_reads';
 import { ProjectPagedList } from './project_paged_list';
 
 export interface SearchPageRequest {
@@ -20,6 +21,7 @@ const nothing: readonly never[] = [];
 /** A view's search, page by page, while the member types; without a query it finds everything. */
 export abstract class PagedSearch<T> extends ChangeNotifier {
   readonly #source: PagedSearchSource<T>;
+  readonly #reads = new SteadyReads();
   #query?: string;
   #settled = false;
   /** What is in view: the answer to the last query that had one. */
@@ -94,6 +96,7 @@ export abstract class PagedSearch<T> extends ChangeNotifier {
   protected listOf(query: string, signal: AbortSignal): ProjectPagedList<T> {
     const { fetch, idOf } = this.#source;
     return new ProjectPagedList({
+      reads: this.#reads,
       fetch: ({ cursor, limit }) =>
         fetch({
           cursor,

@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../core/kelvo_api_error';
 import type { ProjectPage } from '../protocol/page';
+import { SteadyReads } from './link/steady_reads';
 import { ProjectPagedList } from './project_paged_list';
 
 interface Item {
@@ -11,15 +12,19 @@ interface Item {
 const ids = (from: number, length: number) =>
   Array.from({ length }, (_, index) => ({ id: String(from + index) }));
 
+afterEach(() => void vi.useRealTimers());
+
 /** A list whose requests the test answers one by one. */
 function setUp() {
+  const reads = new SteadyReads();
   const requests: {
     page: { cursor?: string; limit?: number };
     answer: (items: Item[], nextCursor?: string) => Promise<void>;
     fail: (error: unknown) => Promise<void>;
   }[] = [];
-  const settle = () => new Promise<void>((resolve) => setTimeout(resolve, 0));
+  const settle = () => new Promise<void>((resolve) => setImmediate(resolve));
   const list = new ProjectPagedList<Item>({
+    reads,
     idOf: (item) => item.id,
     fetch: (page) =>
       new Promise<ProjectPage<Item>>((resolve, reject) => {
@@ -37,7 +42,7 @@ function setUp() {
       }),
   });
   const shown = () => list.items.map((item) => item.id);
-  return { list, requests, shown };
+  return { list, reads, requests, shown };
 }
 
 async function loaded(items: Item[], nextCursor?: string) {
@@ -148,6 +153,42 @@ test('news waits until someone looks, also news that comes while the list loads'
   list.listen(() => {});
   list.refreshIfActive();
   expect(requests).toHaveLength(3);
+});
+
+test('news that could not be read is tried again with growing pauses, while somebody looks', async () => {
+  const { list, reads, requests, shown } = await loaded(ids(1, 2));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  /** Whether a request has come exactly now. */
+  const comesAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms - 1);
+    const early = requests.length;
+    await vi.advanceTimersByTimeAsync(1);
+    return early === 0 && requests.length === 1;
+  };
+  const fail = () => requests.shift()?.fail('offline');
+  const leave = list.listen(() => {});
+  list.refreshIfActive();
+  await fail();
+  for (const pause of [1000, 2000, 4000]) {
+    expect(await comesAfter(pause)).toBe(true);
+    await fail();
+  }
+  // The link comes back.
+  reads.handleConnectionState('connecting');
+  reads.handleConnectionState('connected');
+  expect(await comesAfter(1000)).toBe(true);
+  await fail();
+  leave();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(requests).toEqual([]);
+
+  list.listen(() => {});
+  void list.ensure();
+  await fail();
+  expect(await comesAfter(1000)).toBe(true);
+  await requests.shift()?.answer(ids(1, 1));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([requests, shown()]).toEqual([[], ['1']]);
 });
 
 test('single items are put in their place', async () => {

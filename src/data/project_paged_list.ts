@@ -2,6 +2,7 @@ import { KelvoApiError } from '../core/kelvo_api_error';
 import { LateAnswers } from '../core/late_answers';
 import { ChangeNotifier } from '../core/notifier';
 import type { ProjectPage } from '../protocol/page';
+import type { OwnReads } from './link/steady_reads';
 
 interface PagedListSource<T> {
   /** Loads one page: the first without a cursor, of the server's own length without a limit. */
@@ -9,6 +10,7 @@ interface PagedListSource<T> {
   idOf: (item: T) => string;
   /** Sees the items of every page that arrives, before the list shows them. */
   onPage?: (items: readonly T[]) => void;
+  readonly reads: OwnReads;
 }
 
 const pageLength = 50;
@@ -16,7 +18,8 @@ const longestRefresh = 200;
 
 /**
  * A list that the server gives page by page. Its operations never throw: what went wrong is in
- * `error` or in the answer of `more`. A reply that a later refresh has overtaken changes nothing.
+ * `error` or in the answer of `more`. A reply that a later refresh has overtaken changes nothing, and
+ * a refresh that failed is tried again while somebody looks.
  */
 export class ProjectPagedList<T> extends ChangeNotifier {
   readonly #source: PagedListSource<T>;
@@ -27,7 +30,7 @@ export class ProjectPagedList<T> extends ChangeNotifier {
   #loadingMore = false;
   #pagedIn = false;
   readonly #late = new LateAnswers<T>();
-  /** A refresh was wanted while nobody looked. */
+  /** A refresh was wanted while nobody looked, or failed. */
   #stale = false;
   #refreshing: Promise<void> | undefined;
   #rerun = false;
@@ -85,14 +88,16 @@ export class ProjectPagedList<T> extends ChangeNotifier {
   /** Loads the list again from its first page; once more if asked while it does. */
   refresh(): Promise<void> {
     if (this.#closed) return Promise.resolve();
+    this.#source.reads.stopTrying(this);
     if (this.#refreshing) this.#rerun = true;
     else this.#refreshing = this.#refreshUntilDone();
     return this.#refreshing;
   }
 
-  /** For news of a change: a list that nobody looks at waits until someone does. */
+  /** Something may have changed: a list that nobody looks at waits until someone does. */
   refreshIfActive(): void {
-    if (this.#closed || (!this.#loaded && !this.#refreshing)) return;
+    const wasWanted = this.#loaded || this.#refreshing || this.#lastError !== undefined;
+    if (this.#closed || !wasWanted) return;
     if (this.hasListeners) void this.refresh();
     else this.#stale = true;
   }
@@ -145,6 +150,7 @@ export class ProjectPagedList<T> extends ChangeNotifier {
   /** Ends the list for its owner, while views may still show it. */
   close(): void {
     this.#closed = true;
+    this.#source.reads.stopTrying(this);
     this.#generation += 1;
   }
 
@@ -167,7 +173,19 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     this.#refreshing = undefined;
     // A page request that this refresh has overtaken leaves its mark behind.
     this.#loadingMore = false;
-    if (!this.#closed) this.notify();
+    if (this.#closed) return;
+    const { reads } = this.#source;
+    if (this.#lastError !== undefined && this.hasListeners && !reads.isTrying(this)) {
+      void reads.keepTrying(this, () => this.#tryAgain(), this.#lastError);
+    }
+    this.notify();
+  }
+
+  async #tryAgain(): Promise<void> {
+    if (!this.hasListeners) return;
+    this.#refreshing ??= this.#refreshUntilDone();
+    await this.#refreshing;
+    if (this.#lastError !== undefined) throw this.#lastError;
   }
 
   /** Each item once, as it is by now. */
@@ -181,7 +199,6 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     const generation = this.#generation;
     // What had been paged in stays, within reason.
     const shown = Math.min(Math.max(this.#items.length, pageLength), longestRefresh);
-    const wasStale = this.#stale;
     // News that comes from here on may be missing in the reply.
     this.#stale = false;
     try {
@@ -195,7 +212,7 @@ export class ProjectPagedList<T> extends ChangeNotifier {
       this.#lastError = undefined;
     } catch (error) {
       if (generation !== this.#generation) return;
-      this.#stale ||= wasStale;
+      this.#stale = true;
       this.#lastError = error;
     }
   }

@@ -107,6 +107,7 @@ export const channelMemberDirectory: Provider<ChannelMemberDirectory> = provider
   (ref) =>
     new ChannelMemberDirectory({
       client: ref.get(restClient),
+      reads: ref.get(steadyReads),
       currentMemberId: memberId(ref),
     }),
 );

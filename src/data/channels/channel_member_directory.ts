@@ -3,6 +3,7 @@ import { Emitter } from '../../core/notifier';
 import type { ChannelMemberLite } from '../../protocol/channel_member';
 import type { ProjectPage } from '../../protocol/page';
 import type { UserUpdatedUser } from '../../protocol/user_card';
+import type { OwnReads } from '../link/steady_reads';
 import { ProjectPagedList } from '../project_paged_list';
 
 interface MemberPageRequest {
@@ -22,6 +23,7 @@ export interface ChannelMemberClient {
 
 interface ChannelMemberDirectorySetup {
   client: ChannelMemberClient;
+  reads: OwnReads;
   currentMemberId: () => string | undefined;
 }
 
@@ -35,6 +37,7 @@ export class ChannelMemberDirectory {
   readonly changes = new Emitter<string>();
 
   readonly #client: ChannelMemberClient;
+  readonly #reads: OwnReads;
   readonly #currentMemberId: () => string | undefined;
   /** By channel, the last used at the end. */
   readonly #pagers = new Map<string, ProjectPagedList<ChannelMemberLite>>();
@@ -47,8 +50,9 @@ export class ChannelMemberDirectory {
   /** Rises at the end of a sign-in: answers from before are dropped. */
   #signIn = 0;
 
-  constructor({ client, currentMemberId }: ChannelMemberDirectorySetup) {
+  constructor({ client, reads, currentMemberId }: ChannelMemberDirectorySetup) {
     this.#client = client;
+    this.#reads = reads;
     this.#currentMemberId = currentMemberId;
   }
 
@@ -170,6 +174,7 @@ export class ChannelMemberDirectory {
 
   #newPager(channelId: string): ProjectPagedList<ChannelMemberLite> {
     return new ProjectPagedList({
+      reads: this.#reads,
       fetch: (page) => this.#fetchPage(channelId, page),
       idOf: (member) => member.id,
       onPage: (members) => {

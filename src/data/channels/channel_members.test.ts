@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import { ChannelMemberLite } from '../../protocol/channel_member';
+import { SteadyReads } from '../link/steady_reads';
 import { type ChannelMemberClient, ChannelMemberDirectory } from './channel_member_directory';
 import { ChannelMemberSearch } from './channel_member_search';
 
@@ -23,6 +24,7 @@ beforeEach(() => {
   fetchPage = vi.fn(async (_, { q }) => page(...(q ? [`${q}1`, `${q}2`] : ['ann', 'bob'])));
   fetchAgents = vi.fn(async () => page('bot'));
   directory = new ChannelMemberDirectory({
+    reads: new SteadyReads(),
     client: { fetchChannelMemberPage: fetchPage, fetchChannelAgents: fetchAgents },
     currentMemberId: () => memberId,
   });

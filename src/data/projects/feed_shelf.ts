@@ -1,4 +1,4 @@
-import type { SteadyReads } from '../link/steady_reads';
+import type { OwnReads } from '../link/steady_reads';
 import { SharedFeed } from './shared_feed';
 
 interface Shelved {
@@ -10,11 +10,11 @@ const mostUnwatched = 6;
 
 /** Keeps the last few records that nobody watches any more, so that going back shows them at once. */
 export class FeedShelf {
-  readonly reads: Pick<SteadyReads, 'readLater'>;
+  readonly reads: () => OwnReads;
   /** The one left first is the first. */
   readonly #unwatched = new Map<object, Shelved>();
 
-  constructor(reads: Pick<SteadyReads, 'readLater'>) {
+  constructor(reads: () => OwnReads) {
     this.reads = reads;
   }
 
@@ -65,7 +65,7 @@ export class FeedKind<T extends object> {
     const { fetch, onLeft, rank = 1 } = this.#setup;
     const feed: SharedFeed<T> = new SharedFeed<T>({
       fetch: () => fetch(id),
-      reads: this.#shelf.reads,
+      reads: this.#shelf.reads(),
       onWatched: () => this.#shelf.remove(feed),
       onLeft: () => {
         onLeft?.(id);

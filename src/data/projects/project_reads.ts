@@ -16,7 +16,7 @@ import {
   withMoreEvents,
 } from '../../protocol/project_task_event';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
-import type { SteadyReads } from '../link/steady_reads';
+import type { OwnReads } from '../link/steady_reads';
 import { ProjectPagedList } from '../project_paged_list';
 import { FeedShelf } from './feed_shelf';
 import * as LaneLimits from './lanes/lane_limits';
@@ -46,10 +46,10 @@ export class ProjectReads {
   readonly steps = new ProjectTaskStepBook();
   protected readonly client: KelvoRestClient;
   protected readonly days: ProjectDays;
-  protected readonly reads: SteadyReads;
+  readonly #reads: OwnReads;
   /** Another one for each member. */
   #signIn = {};
-  readonly #shelf = new FeedShelf({ readLater: (read) => this.reads.readLater(read) });
+  readonly #shelf = new FeedShelf(() => this.#reads);
   protected readonly homes = this.#shelf.kind<ProjectHome>({
     rank: 2,
     fetch: (projectId) => this.#fetchHome(projectId),
@@ -74,9 +74,9 @@ export class ProjectReads {
   protected readonly missionLists = new Map<string, ProjectPagedList<MissionView>>();
   protected readonly laneStores = new Map<string, ProjectLaneStore>();
 
-  constructor(client: KelvoRestClient, reads: SteadyReads) {
+  constructor(client: KelvoRestClient, reads: OwnReads) {
     this.client = ownAnswers(client, () => this.#signIn);
-    this.reads = reads;
+    this.#reads = reads;
     this.people = new ProjectProfiles(this.client);
     this.days = new ProjectDays(this.client, (projectId) => this.homes.get(projectId));
   }
@@ -162,6 +162,7 @@ export class ProjectReads {
 
   get projectList(): ProjectPagedList<ProjectView> {
     this.projects ??= new ProjectPagedList({
+      reads: this.#reads,
       fetch: (page) => this.client.pageProjects(page),
       idOf: ({ projectId }) => projectId,
     });
@@ -172,6 +173,7 @@ export class ProjectReads {
     return made(this.memberLists, projectId, () => {
       const { people } = this;
       return new ProjectPagedList({
+        reads: this.#reads,
         fetch: (page) => this.client.pageProjectMembers(projectId, page),
         idOf: ({ memberId }) => memberId,
         onPage: (members) => people.rememberMembers(members),
@@ -186,6 +188,7 @@ export class ProjectReads {
       projectId,
       () =>
         new ProjectPagedList({
+          reads: this.#reads,
           fetch: (page) => this.client.pageProjectChannels(projectId, page),
           idOf: ({ channelId }) => channelId,
         }),
@@ -198,6 +201,7 @@ export class ProjectReads {
       keyOf(projectId, closed ? 'closed' : 'active'),
       () =>
         new ProjectPagedList({
+          reads: this.#reads,
           fetch: (page) => this.client.pageMissions(projectId, { ...page, closed }),
           idOf: ({ missionId }) => missionId,
         }),
@@ -218,7 +222,7 @@ export class ProjectReads {
               .get(projectId)
               ?.patch((home) => ({ ...home, me: { ...home.me, needsMe, waitingMe } })),
           rememberPeople: (people) => this.people.rememberPeople(people),
-          reads: this.reads,
+          reads: this.#reads,
         }),
     );
   }

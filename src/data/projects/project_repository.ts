@@ -19,8 +19,7 @@ import type {
 } from '../../protocol/project_task_edit';
 import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
-import type { SteadyReads } from '../link/steady_reads';
-import type { ProjectPagedList } from '../project_paged_list';
+import type { OwnReads } from '../link/steady_reads';
 import type { NamedChange, ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectReads } from './project_reads';
 import { TaskNeighbours } from './task_neighbours';
@@ -36,7 +35,7 @@ export class ProjectRepository extends ProjectReads {
   readonly #homesToReload = new Set<string>();
   readonly #neighbours = new TaskNeighbours();
 
-  constructor(client: KelvoRestClient, news: ProjectNews, reads: SteadyReads) {
+  constructor(client: KelvoRestClient, news: ProjectNews, reads: OwnReads) {
     super(client, reads);
     this.#news = news;
     this.#subscriptions = [
@@ -300,29 +299,12 @@ export class ProjectRepository extends ProjectReads {
     for (const kind of [this.homes, this.cards, this.localEnvs, this.tasks, this.missions]) {
       kind.reloadWatched();
     }
-    if (this.projects) this.#readAgain(this.projects);
+    this.projects?.refreshIfActive();
     for (const lists of [this.memberLists, this.channelLists, this.missionLists]) {
-      for (const list of lists.values()) this.#readAgain(list);
+      for (const list of lists.values()) list.refreshIfActive();
     }
     for (const lanes of this.laneStores.values()) lanes.resync();
     this.#homesToReload.clear();
-  }
-
-  /** Also a list that could not be read at all. */
-  #readAgain(
-    list: Pick<
-      ProjectPagedList<unknown>,
-      'hasListeners' | 'refresh' | 'refreshIfActive' | 'lastError'
-    >,
-  ): void {
-    if (!list.hasListeners) {
-      list.refreshIfActive();
-      return;
-    }
-    void this.reads.read(async () => {
-      await list.refresh();
-      if (list.lastError !== undefined) throw list.lastError;
-    });
   }
 
   #onLogout(): void {

@@ -1,6 +1,6 @@
 import { Emitter, type Unsubscribe } from '../../core/notifier';
 import { PullGate } from '../../core/pull_gate';
-import type { SteadyReads } from '../link/steady_reads';
+import type { OwnReads } from '../link/steady_reads';
 
 export interface FeedWatcher<T> {
   onValue(value: T): void;
@@ -14,7 +14,7 @@ interface FeedSetup<T> {
   readonly fetch: () => Promise<T>;
   readonly onWatched: () => void;
   readonly onLeft: () => void;
-  readonly reads: Pick<SteadyReads, 'readLater'>;
+  readonly reads: OwnReads;
 }
 
 /**
@@ -28,11 +28,8 @@ export class SharedFeed<T extends object> {
   #value: T | undefined;
   /** Moves on with every fetch, every change from elsewhere and the end, which leaves earlier replies behind. */
   #generation = 0;
-  /** Somebody waits for the next fetch, and hears if it fails. */
-  #isAwaited = false;
   /** Why the last fetch failed. */
   #error: unknown;
-  #tries = {};
 
   constructor(setup: FeedSetup<T>) {
     this.#setup = setup;
@@ -75,7 +72,7 @@ export class SharedFeed<T extends object> {
 
   /** Ends once a fetch that began after this call has landed, whatever came of it. */
   reload(): Promise<void> {
-    this.#isAwaited = true;
+    this.#setup.reads.stopTrying(this);
     return this.#gate.request();
   }
 
@@ -97,49 +94,43 @@ export class SharedFeed<T extends object> {
   close(): void {
     this.#generation += 1;
     this.#gate.forget();
+    this.#setup.reads.stopTrying(this);
     this.#events.dispose();
   }
 
   async #pull(): Promise<void> {
     this.#generation += 1;
     const generation = this.#generation;
-    const isAwaited = this.#isAwaited;
-    this.#isAwaited = false;
     try {
       const value = await this.#setup.fetch();
       if (generation === this.#generation) this.#take(value);
     } catch (error) {
-      if (generation === this.#generation) this.#onFailure(error, isAwaited);
+      if (generation === this.#generation) this.#onFailure(error);
     }
     if (!this.isWatched) this.#gate.forget();
   }
 
-  #onFailure(error: unknown, isAwaited: boolean): void {
-    if (this.#gate.isAskedAgain && this.isWatched) {
-      // The next fetch answers, also where only a later try has asked for it.
-      this.#isAwaited ||= isAwaited;
-      return;
-    }
+  #onFailure(error: unknown): void {
+    // The next fetch answers.
+    if (this.#gate.isAskedAgain && this.isWatched) return;
     this.#error = error;
-    if (!isAwaited) return;
+    const { reads } = this.#setup;
+    // Nobody waits for a further try.
+    if (reads.isTrying(this)) return;
+    void reads.keepTrying(this, () => this.#tryAgain(), error);
     this.#events.emit({ error });
-    this.#tryLater();
   }
 
-  #tryLater(): void {
-    const tries = {};
-    this.#tries = tries;
-    this.#setup.reads.readLater(async () => {
-      if (tries !== this.#tries || !this.isWatched) return;
-      await this.#gate.request();
-      if (this.#error !== undefined) throw this.#error;
-    });
+  async #tryAgain(): Promise<void> {
+    if (!this.isWatched) return;
+    await this.#gate.request();
+    if (this.#error !== undefined) throw this.#error;
   }
 
   /** As the server has it now: nothing is left to try. */
   #take(value: T): void {
     this.#error = undefined;
-    this.#tries = {};
+    this.#setup.reads.stopTrying(this);
     this.#show(value);
   }
 

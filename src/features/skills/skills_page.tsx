@@ -20,11 +20,13 @@ import { type SkillList, useSkillActions } from './use_skill_actions';
 /** The skills that the member's agents can use. */
 export function SkillsPage() {
   const client = useProvider(DataProviders.restClient);
+  const reads = useProvider(DataProviders.steadyReads);
   /** What is wrong with skills on the machine where the agents live. */
   const [diagnostics, setDiagnostics] = useState<readonly string[]>([]);
   const list: SkillList = useOwned(
     () =>
       new ProjectPagedList({
+        reads,
         idOf: keyOf,
         fetch: async (page) => {
           const { skills, nextCursor, diagnostics } = await client.pageSkills(page);

@@ -4,6 +4,7 @@ import { override, ProviderContainer } from '../../core/providers';
 import { ContainerContext } from '../../core/use_provider';
 import { ChannelMemberDirectory } from '../../data/channels/channel_member_directory';
 import * as DataProviders from '../../data/data_providers';
+import { SteadyReads } from '../../data/link/steady_reads';
 import * as PlatformProviders from '../../data/platform_providers';
 import { ChatPageContext, type ChatPageSeam } from '../../features/chat/chat_page_seam';
 import { ChatComposer } from '../../features/chat/composer/chat_composer';
@@ -23,6 +24,7 @@ const agents = ['阿启', '小车'].map((name) =>
 );
 
 const members = new ChannelMemberDirectory({
+  reads: new SteadyReads(),
   currentMemberId: () => 'me',
   client: {
     fetchChannelMemberPage: async (_, { q = '' }) => ({

@@ -8,7 +8,7 @@ import {
 } from '../../../protocol/project_lane';
 import type { ProjectPeopleRef } from '../../../protocol/project_people';
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import type { SteadyReads } from '../../link/steady_reads';
+import type { OwnReads } from '../../link/steady_reads';
 import type { LaneBoard, ProjectLaneClient } from './lane_board';
 import { LaneChanges, type TaskPush, withWritten } from './lane_changes';
 import { type ChangedTasks, landed } from './lane_landing';
@@ -29,7 +29,7 @@ interface LaneStoreSetup {
   /** A board told how much needs the member, and how much waits for an answer. */
   onMine(needsMe: number, waitingMe: number): void;
   rememberPeople(people: ReadonlyMap<string, ProjectPeopleRef>): void;
-  readonly reads: Pick<SteadyReads, 'readLater'>;
+  readonly reads: OwnReads;
 }
 
 /** A load that was asked for while one ran. */
@@ -62,7 +62,6 @@ export class ProjectLaneStore extends ChangeNotifier {
   #viewers = 0;
   #seq = 0;
   #isRecalling = false;
-  #isTrying = false;
 
   constructor(setup: LaneStoreSetup) {
     super();
@@ -147,7 +146,7 @@ export class ProjectLaneStore extends ChangeNotifier {
     this.missions.tryCallAgain();
     this.#changes.forgetEchoes();
     this.markStale();
-    this.#isTrying = false;
+    this.#setup.reads.stopTrying(this);
     if (this.#viewers > 0) void this.#readOutdated().catch(() => this.#tryLater());
   }
 
@@ -220,11 +219,10 @@ export class ProjectLaneStore extends ChangeNotifier {
 
   /** Something could not be read: whatever is out of date is tried again until that succeeds. */
   #tryLater(): void {
-    if (this.#isTrying) return;
-    this.#isTrying = true;
-    this.#setup.reads.readLater(async () => {
+    const { reads } = this.#setup;
+    if (reads.isTrying(this)) return;
+    void reads.keepTrying(this, async () => {
       if (this.#viewers > 0 && !this.#end.signal.aborted) await this.#readOutdated();
-      this.#isTrying = false;
     });
   }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { SteadyReads } from '../../../data/link/steady_reads';
 import {
   AgentCronJobView,
   AgentFriendsPage,
@@ -23,7 +24,7 @@ function sections() {
     deleteAgent: vi.fn(async () => false),
   };
   const contacts = { forgetAgent: vi.fn() };
-  const setup = { agentId: 'agent_1', viewerId: 'me', client, contacts };
+  const setup = { agentId: 'agent_1', viewerId: 'me', client, contacts, reads: new SteadyReads() };
   return { client, controller: new AgentArchiveSectionsController(setup) };
 }
 

@@ -1,5 +1,6 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import type { OwnReads } from '../../../data/link/steady_reads';
 import { ProjectPagedList } from '../../../data/project_paged_list';
 import { BusyGrace } from '../../../motion/busy_grace';
 import type {
@@ -27,6 +28,7 @@ interface SectionsSetup {
     deleteAgent(agentId: string): Promise<boolean>;
   };
   readonly contacts: { forgetAgent(agentId: string): void };
+  readonly reads: OwnReads;
 }
 
 const friendsPage = 50;
@@ -51,9 +53,10 @@ export class AgentArchiveSectionsController {
   readonly #setup: SectionsSetup;
 
   constructor(setup: SectionsSetup) {
-    const { agentId, viewerId, client } = setup;
+    const { agentId, viewerId, client, reads } = setup;
     this.#setup = setup;
     this.friends = new ProjectPagedList({
+      reads,
       idOf: ({ user }) => user.id,
       fetch: async ({ cursor }) => {
         const page = await client.pageAgentFriends(agentId, { cursor, limit: friendsPage });
@@ -62,6 +65,7 @@ export class AgentArchiveSectionsController {
       },
     });
     this.skills = new ProjectPagedList({
+      reads,
       idOf: ({ skill }) => skill.name,
       fetch: async ({ cursor }) => {
         const page = await client.pageAgentSkills(agentId, cursor);
@@ -70,6 +74,7 @@ export class AgentArchiveSectionsController {
       },
     });
     this.jobs = new ProjectPagedList({
+      reads,
       idOf: ({ jobId }) => jobId,
       fetch: ({ cursor }) => client.pageAgentCronJobs(agentId, cursor),
     });

@@ -5,6 +5,7 @@ import { override, ProviderContainer } from '../../../core/providers';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import * as DataProviders from '../../../data/data_providers';
 import { SessionGovernor } from '../../../data/link/session_governor';
+import { SteadyReads } from '../../../data/link/steady_reads';
 import { MediaCaptureGateway } from '../../../data/media/media_capture_gateway';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import type { ChannelSummary } from '../../../protocol/channel';
@@ -46,6 +47,7 @@ async function showComposer(
     openProfile: () => {},
   };
   const members = new ChannelMemberDirectory({
+    reads: new SteadyReads(),
     currentMemberId: () => 'me',
     client: {
       fetchChannelMemberPage: async (_, { q = '' }) => ({

@@ -51,6 +51,7 @@ export class TestChat {
     new SteadyReads(),
   );
   readonly members = new ChannelMemberDirectory({
+    reads: new SteadyReads(),
     client: {
       fetchChannelMemberPage: async () => ({ items: [], nextCursor: undefined }),
       fetchChannelAgents: async () => ({ items: this.groupMembers, nextCursor: undefined }),

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { SteadyReads } from '../../../data/link/steady_reads';
 import { DeviceView } from '../../../protocol/device';
 import { type DeviceClient, DeviceList } from './device_list';
 import * as DeviceTexts from './device_texts';
@@ -17,7 +18,7 @@ async function openList(first: Awaited<ReturnType<DeviceClient['pageDevices']>>)
     deleteDevice: vi.fn<DeviceClient['deleteDevice']>(async () => {}),
     renameDevice: vi.fn<DeviceClient['renameDevice']>(),
   };
-  const list = new DeviceList(client);
+  const list = new DeviceList(client, new SteadyReads());
   await list.load();
   const ids = () => list.devices.map(({ deviceId }) => deviceId).join('');
   return { client, list, ids };

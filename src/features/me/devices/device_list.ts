@@ -1,4 +1,5 @@
 import { ChangeNotifier } from '../../../core/notifier';
+import type { OwnReads } from '../../../data/link/steady_reads';
 import type { DeviceView } from '../../../protocol/device';
 
 interface DevicePage {
@@ -27,6 +28,7 @@ function sorted(devices: readonly DeviceView[]): readonly DeviceView[] {
  */
 export class DeviceList extends ChangeNotifier {
   readonly #client: DeviceClient;
+  readonly #reads: OwnReads;
   phase: 'loading' | 'ready' | 'failed' = 'loading';
   devices: readonly DeviceView[] = [];
   loadingMore = false;
@@ -40,9 +42,10 @@ export class DeviceList extends ChangeNotifier {
   #changes = 0;
   #disposed = false;
 
-  constructor(client: DeviceClient) {
+  constructor(client: DeviceClient, reads: OwnReads) {
     super();
     this.#client = client;
+    this.#reads = reads;
   }
 
   get hasMore(): boolean {
@@ -68,15 +71,8 @@ export class DeviceList extends ChangeNotifier {
   }
 
   /** The first page, also after a failure. Never fails. */
-  async load(): Promise<void> {
-    const page = await this.#client.pageDevices().catch(() => undefined);
-    if (this.#disposed) return;
-    this.phase = page ? 'ready' : 'failed';
-    if (page) {
-      this.devices = sorted(page.items);
-      this.#nextCursor = page.nextCursor;
-    }
-    this.notify();
+  load(): Promise<void> {
+    return this.#reads.readFor(this, () => this.#loadFirst());
   }
 
   /** Answers false when the next page did not come. */
@@ -116,17 +112,9 @@ export class DeviceList extends ChangeNotifier {
     this.notify();
   }
 
-  /** Reads again what is shown. A failure changes nothing. */
-  async reload(): Promise<void> {
-    const limit = this.hasMore
-      ? Math.min(mostAtOnce, Math.max(1, this.devices.length))
-      : mostAtOnce;
-    const changes = this.#changes;
-    const page = await this.#client.pageDevices({ limit }).catch(() => undefined);
-    if (!page || this.#disposed || this.phase !== 'ready' || this.emptying) return;
-    if (changes !== this.#changes) return this.reload();
-    this.#merge(page);
-    this.notify();
+  /** Reads again what is shown. Never fails. */
+  reload(): Promise<void> {
+    return this.#reads.readFor(this, () => this.#readAgain());
   }
 
   /** Fails with the server's error. */
@@ -155,7 +143,36 @@ export class DeviceList extends ChangeNotifier {
 
   override dispose(): void {
     this.#disposed = true;
+    this.#reads.stopTrying(this);
     super.dispose();
+  }
+
+  async #loadFirst(): Promise<void> {
+    try {
+      const page = await this.#client.pageDevices();
+      this.devices = sorted(page.items);
+      this.#nextCursor = page.nextCursor;
+      this.phase = 'ready';
+    } catch (error) {
+      if (this.#disposed) return;
+      this.phase = 'failed';
+      throw error;
+    } finally {
+      this.notify();
+    }
+  }
+
+  async #readAgain(): Promise<void> {
+    if (this.#disposed) return;
+    const limit = this.hasMore
+      ? Math.min(mostAtOnce, Math.max(1, this.devices.length))
+      : mostAtOnce;
+    const changes = this.#changes;
+    const page = await this.#client.pageDevices({ limit });
+    if (this.#disposed || this.phase !== 'ready' || this.emptying) return;
+    if (changes !== this.#changes) return this.#readAgain();
+    this.#merge(page);
+    this.notify();
   }
 
   #append({ items, nextCursor }: DevicePage): void {

@@ -27,7 +27,8 @@ const moreFailed = '没有取到更多设备，请检查网络后重试';
 /** The computers on which the member's agents run. */
 export function DevicesPage() {
   const client = useProvider(DataProviders.restClient);
-  const list = useOwned(() => new DeviceList(client));
+  const reads = useProvider(DataProviders.steadyReads);
+  const list = useOwned(() => new DeviceList(client, reads));
   const phase = useRead(list, (list) => list.phase);
   useEffect(() => void list.load(), [list]);
   return (

@@ -25,8 +25,9 @@ const idOf = ({ id }: ProviderConfigView) => id;
 /** The providers of models that the member has connected, with the models that agents can reply through. */
 export function ModelsPage() {
   const client = useProvider(DataProviders.restClient);
+  const reads = useProvider(DataProviders.steadyReads);
   const list: ProviderList = useOwned(
-    () => new ProjectPagedList({ fetch: (page) => client.pageProviderConfigs(page), idOf }),
+    () => new ProjectPagedList({ reads, fetch: (page) => client.pageProviderConfigs(page), idOf }),
   );
   const tests = useOwned(
     () => new ModelTests((providerId, modelId) => client.testProviderModel(providerId, modelId)),

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../../core/notifier';
+import { SteadyReads } from '../../../data/link/steady_reads';
 import { ProjectPagedList } from '../../../data/project_paged_list';
 import { ProjectMemberView } from '../../../protocol/project';
 import { AssigneeCandidates } from './assignee_candidates';
@@ -12,6 +13,7 @@ test('who is only in a conversation comes after the last page of members', async
     { items: [ProjectMemberView.of({ memberId: 'b' })], nextCursor: undefined },
   ];
   const members = new ProjectPagedList({
+    reads: new SteadyReads(),
     fetch: async ({ cursor }) => pages[cursor ? 1 : 0] as (typeof pages)[0],
     idOf: ({ memberId }) => memberId,
   });

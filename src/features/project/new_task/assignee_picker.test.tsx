@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
 import * as DataProviders from '../../../data/data_providers';
+import { SteadyReads } from '../../../data/link/steady_reads';
 import { ProjectPagedList } from '../../../data/project_paged_list';
 import { projectRepository } from '../../../data/projects/project_providers';
 import { ProjectMemberView } from '../../../protocol/project';
@@ -22,7 +23,11 @@ async function openPicker(question: Omit<AssigneeQuestion, 'projectId'>) {
     items: [...names.keys()].map((memberId) => ProjectMemberView.of({ memberId })),
     nextCursor: undefined,
   }));
-  const members = new ProjectPagedList({ fetch: fetchPage, idOf: ({ memberId }) => memberId });
+  const members = new ProjectPagedList({
+    reads: new SteadyReads(),
+    fetch: fetchPage,
+    idOf: ({ memberId }) => memberId,
+  });
   const people = {
     candidates: (_: string, known: readonly ProjectMemberView[]) =>
       known.map(({ memberId: id }) => ({

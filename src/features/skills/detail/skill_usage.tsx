@@ -18,9 +18,11 @@ import styles from './skill_usage.module.css';
 /** Which agents have read the skill, and how often. */
 export function SkillUsage({ dirName }: { dirName: string }) {
   const client = useProvider(DataProviders.restClient);
+  const reads = useProvider(DataProviders.steadyReads);
   const list = useOwned(
     () =>
       new ProjectPagedList<SkillUsageStatView>({
+        reads,
         fetch: (page) => client.pageSkillUsage(dirName, page),
         idOf: ({ agentId }) => agentId,
       }),

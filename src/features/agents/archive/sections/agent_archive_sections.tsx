@@ -24,8 +24,10 @@ export function AgentArchiveSections({
 }) {
   const client = useProvider(DataProviders.restClient);
   const contacts = useProvider(DataProviders.contactsRepository);
+  const reads = useProvider(DataProviders.steadyReads);
   const sections = useOwned(
-    () => new AgentArchiveSectionsController({ agentId: agent.id, viewerId, client, contacts }),
+    () =>
+      new AgentArchiveSectionsController({ agentId: agent.id, viewerId, client, contacts, reads }),
   );
   useEffect(() => sections.load(), [sections]);
   return (

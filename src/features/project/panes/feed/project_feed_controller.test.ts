@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { Emitter } from '../../../../core/notifier';
+import { SteadyReads } from '../../../../data/link/steady_reads';
 import type { ProjectChangeBatch } from '../../../../data/projects/project_news';
 import { ProjectEventPage, ProjectTaskEventView } from '../../../../protocol/project_task_event';
 import * as Feed from './project_feed_controller';
@@ -15,6 +16,7 @@ beforeEach(() => {
   feed = new Feed.ProjectFeedController({
     projectId: 'p',
     news,
+    reads: new SteadyReads(),
     loadPage: (cursor) =>
       new Promise((resolve, reject) => {
         const answer = (page: object) => resolve(ProjectEventPage.fromJson(page));
@@ -81,6 +83,18 @@ test('when more has happened than a page holds, the feed begins anew and leaves 
   expect([feed.tail.value, ids()]).toEqual(['more', 'zy']);
   void feed.loadMore();
   expect(asked[0]?.cursor).toBe('9');
+});
+
+test('news that could not be read comes with a later try', async () => {
+  feed.start();
+  await answer(page('a'));
+  vi.useFakeTimers();
+  change('p');
+  asked.shift()?.fail();
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
+  await answer(page('ba'));
+  expect(ids()).toBe('ba');
 });
 
 test('an answer after the end changes nothing', async () => {

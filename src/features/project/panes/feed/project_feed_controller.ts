@@ -1,5 +1,6 @@
 import { type Emitter, type Unsubscribe, ValueNotifier } from '../../../../core/notifier';
 import * as TimeStampUtil from '../../../../core/time_stamp_util';
+import type { OwnReads } from '../../../../data/link/steady_reads';
 import type { ProjectChangeBatch } from '../../../../data/projects/project_news';
 import type {
   ProjectEventPage,
@@ -29,6 +30,7 @@ interface FeedSetup {
     /** The link is back: anything may have happened. */
     readonly resyncs: Pick<Emitter, 'listen'>;
   };
+  readonly reads: OwnReads;
 }
 
 /** What happened to the tasks of a project: the newest first, as the server lists it, and older events page by page. */
@@ -38,19 +40,21 @@ export class ProjectFeedController {
   readonly filter = new ValueNotifier<ProjectFeedFilter>('all');
   readonly tail = new ValueNotifier<ProjectFeedTail>('none');
   readonly #loadPage: FeedSetup['loadPage'];
+  readonly #reads: OwnReads;
   readonly #stops: readonly Unsubscribe[];
   #cursor: string | undefined;
   #firstLoad: Promise<void> | undefined;
   /** Moves on with every first load and at the end, which leaves earlier replies behind. */
   #generation = 0;
 
-  constructor({ projectId, loadPage, news }: FeedSetup) {
+  constructor({ projectId, loadPage, news, reads }: FeedSetup) {
     this.#loadPage = loadPage;
+    this.#reads = reads;
     this.#stops = [
       news.changes.listen(({ projectIds }) => {
-        if (projectIds.has(projectId)) void this.mergeHead();
+        if (projectIds.has(projectId)) this.#follow();
       }),
-      news.resyncs.listen(() => void this.mergeHead()),
+      news.resyncs.listen(() => this.#follow()),
     ];
   }
 
@@ -60,10 +64,12 @@ export class ProjectFeedController {
 
   /** Loads the first page; `phase` tells what came of it. */
   retry(): Promise<void> {
-    this.#firstLoad ??= this.#loadFirst().finally(() => {
-      this.#firstLoad = undefined;
+    return this.#reads.readFor(this, () => {
+      this.#firstLoad ??= this.#loadFirst().finally(() => {
+        this.#firstLoad = undefined;
+      });
+      return this.#firstLoad;
     });
-    return this.#firstLoad;
   }
 
   async loadMore(): Promise<void> {
@@ -83,27 +89,34 @@ export class ProjectFeedController {
     }
   }
 
-  /** Puts what is new before the rest. When that fails, the next change brings it. */
-  async mergeHead(): Promise<void> {
-    if (this.phase.value !== 'ready' || this.#firstLoad) return;
-    const generation = this.#generation;
-    const page = await this.#loadPage().catch(() => undefined);
-    if (!page || generation !== this.#generation) return;
-    const fresh = this.#unknownOf(page);
-    // More has happened than fits a page: what lies between would be missing for good.
-    const hasGap = page.hasMore && fresh.length === page.events.length;
-    if (hasGap || this.events.value.length === 0) this.#beginWith(page);
-    else if (fresh.length > 0) this.events.value = [...fresh, ...this.events.value];
-  }
-
   setFilter(filter: ProjectFeedFilter): void {
     this.filter.value = filter;
   }
 
   dispose(): void {
     this.#generation += 1;
+    this.#reads.stopTrying(this);
     for (const stop of this.#stops) stop();
     for (const notifier of [this.phase, this.events, this.filter, this.tail]) notifier.dispose();
+  }
+
+  #follow(): void {
+    if (this.phase.value !== 'ready' || this.#firstLoad) return;
+    void this.#reads.readFor(this, () => this.#mergeHead());
+  }
+
+  /** Puts what is new before the rest. */
+  async #mergeHead(): Promise<void> {
+    const generation = this.#generation;
+    const page = await this.#loadPage().catch((error: unknown) => {
+      if (generation === this.#generation) throw error;
+    });
+    if (!page || generation !== this.#generation) return;
+    const fresh = this.#unknownOf(page);
+    // More has happened than fits a page: what lies between would be missing for good.
+    const hasGap = page.hasMore && fresh.length === page.events.length;
+    if (hasGap || this.events.value.length === 0) this.#beginWith(page);
+    else if (fresh.length > 0) this.events.value = [...fresh, ...this.events.value];
   }
 
   async #loadFirst(): Promise<void> {
@@ -114,8 +127,10 @@ export class ProjectFeedController {
       if (generation !== this.#generation) return;
       this.#beginWith(page);
       this.phase.value = 'ready';
-    } catch {
-      if (generation === this.#generation) this.phase.value = 'failed';
+    } catch (error) {
+      if (generation !== this.#generation) return;
+      this.phase.value = 'failed';
+      throw error;
     }
   }
 

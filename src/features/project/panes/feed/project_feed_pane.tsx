@@ -28,12 +28,14 @@ export function ProjectFeedPane({ controller }: ProjectPaneProps) {
   const { projectId } = controller;
   const client = useProvider(DataProviders.restClient);
   const news = useProvider(DataProviders.projectNews);
+  const reads = useProvider(DataProviders.steadyReads);
   const feed = useOwned(
     () =>
       new ProjectFeedController({
         projectId,
         loadPage: (cursor) => client.pageProjectEvents(projectId, cursor),
         news,
+        reads,
       }),
   );
   useEffect(() => feed.start(), [feed]);
