@@ -3,6 +3,7 @@ import { json, standInServer } from '../testing/stand_in_server';
 import { unwrap } from './rest_verbs';
 
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
@@ -90,31 +91,59 @@ const silence = ({ signal }: { signal: AbortSignal }) =>
   });
 
 test('no answer, no network and a cancelled request fail the same way', async () => {
-  const limit = new AbortController();
-  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
+  vi.useFakeTimers();
   const { verbs } = standInServer(silence);
   const cancel = new AbortController();
   const cancelled = verbs.get('/api/a', { signal: cancel.signal });
   cancel.abort();
   await expect(cancelled).rejects.toMatchObject(noReply);
 
-  const late = verbs.get('/api/a');
-  limit.abort();
-  await expect(late).rejects.toMatchObject(noReply);
-  expect(timeout).toHaveBeenLastCalledWith(30_000);
+  const failed = vi.fn();
+  verbs.get('/api/a').catch(failed);
+  await vi.advanceTimersByTimeAsync(29_999);
+  expect(failed).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(failed).toHaveBeenCalledWith(expect.objectContaining(noReply));
 
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
   const error = await verbs.get('/api/a').catch((reason: unknown) => reason);
   expect(String(error)).toBe('KelvoApiError(0, null, 网络连接失败，请检查网络后重试)');
 });
 
+test('an answer may take as long as it likes while it keeps coming, and no longer', async () => {
+  vi.useFakeTimers();
+  let parts: ReadableStreamDefaultController<Uint8Array> | undefined;
+  const { verbs } = standInServer(({ signal }) => {
+    const start = (controller: typeof parts) => {
+      parts = controller;
+      signal.addEventListener('abort', () => controller?.error(signal.reason));
+    };
+    return new Response(new ReadableStream({ start }));
+  });
+  const arrive = async (text: string) => {
+    await vi.advanceTimersByTimeAsync(19_000);
+    parts?.enqueue(new TextEncoder().encode(text));
+  };
+  const whole = verbs.get('/api/a');
+  for (const part of ['一', '二', '三']) await arrive(part);
+  parts?.close();
+  expect(await whole).toBe('一二三');
+  expect(vi.getTimerCount()).toBe(0);
+
+  const failed = vi.fn();
+  verbs.get('/api/a').catch(failed);
+  await arrive('一');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(failed).toHaveBeenCalledWith(expect.objectContaining(noReply));
+});
+
 test('what is long to send has the time for it', async () => {
-  const timeout = vi.spyOn(AbortSignal, 'timeout');
+  const timeout = vi.spyOn(globalThis, 'setTimeout');
   const { verbs } = standInServer(() => json({}));
   const form = new FormData();
   form.append('file', new Blob([new Uint8Array(20_000_000)]));
   await verbs.post('/api/upload', form, { timeout: 120_000 });
-  expect(timeout).toHaveBeenCalledWith(130_000 + 2_000_000);
+  expect(timeout).toHaveBeenCalledWith(expect.anything(), 130_000 + 2_000_000);
 });
 
 test('a tagged value comes only when it has changed', async () => {

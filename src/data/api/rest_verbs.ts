@@ -1,4 +1,5 @@
 import { KelvoApiError } from '../../core/kelvo_api_error';
+import { SilenceLimit } from '../../core/silence_limit';
 import { asMap, asText, type JsonMap } from '../../core/wire_json';
 
 export type Query = Readonly<Record<string, string | number | undefined>>;
@@ -17,7 +18,7 @@ interface Request {
   body?: object;
   headers?: Record<string, string>;
   signal?: AbortSignal;
-  /** How long the server may take to answer. */
+  /** How long the server may take to answer, and be silent within its answer. */
   timeout?: number;
 }
 
@@ -103,9 +104,11 @@ export class RestVerbs {
     const { body, size } = encodeBody(request.body);
     if (typeof body === 'string') headers.set('Content-Type', 'application/json');
 
-    const timeout = connectTimeout + size / slowestUpload + (request.timeout ?? replyTimeout);
-    const signals = [AbortSignal.timeout(Math.ceil(timeout))];
+    const timeout = request.timeout ?? replyTimeout;
+    const silence = new SilenceLimit();
+    const signals = [silence.signal];
     if (request.signal) signals.push(request.signal);
+    silence.allow(connectTimeout + size / slowestUpload + timeout);
     try {
       const response = await fetch(this.#setup.server + path + queryText(request.query), {
         method,
@@ -122,10 +125,12 @@ export class RestVerbs {
         status: response.status,
         etag: response.headers.get('etag') ?? undefined,
         token,
-        body: await decodeBody(response),
+        body: await decodeBody(heard(response, () => silence.allow(timeout))),
       };
     } catch {
       throw KelvoApiError.noReply();
+    } finally {
+      silence.stop();
     }
   }
 }
@@ -189,6 +194,15 @@ function encodeBody(body: object | undefined): { body?: string | FormData; size:
   }
   const text = JSON.stringify(body);
   return { body: text, size: text.length };
+}
+
+/** The same answer; `onNews` is called for every part of it that comes. */
+function heard(response: Response, onNews: () => void): Response {
+  const transform = (part: Uint8Array, out: TransformStreamDefaultController<Uint8Array>) => {
+    onNews();
+    out.enqueue(part);
+  };
+  return new Response(response.body?.pipeThrough(new TransformStream({ transform })), response);
 }
 
 async function decodeBody(response: Response): Promise<unknown> {

@@ -1,3 +1,4 @@
+import { SilenceLimit } from '../../core/silence_limit';
 import type { FileStore, FileWriter } from '../../platform/file_store';
 import { compare } from './app_update_rule';
 import type { AppUpdateFailure } from './app_update_state';
@@ -28,7 +29,7 @@ const ownName = /^kelvo-(\d+\.\d+\.\d+)\.(?:len|apk\.\d+)$/;
 /** What has arrived is only safe in a finished file, so a package is kept in pieces of this size. */
 const pieceSize = 4 * 1024 * 1024;
 /** How long the server may send nothing. */
-const silence = 30_000;
+const longestSilence = 30_000;
 
 /**
  * Keeps the packages of newer versions: the pieces `kelvo-1.2.3.apk.000000` and so on, and their length together in
@@ -86,15 +87,15 @@ export class AppUpdatePackage {
     const pieces = await this.#pieces(version);
     let received = pieces.reduce((sum, { size }) => sum + size, 0);
     let total: number | undefined;
-    const stall = new AbortController();
-    let timer = setTimeout(() => stall.abort(), silence);
+    const silence = new SilenceLimit();
+    silence.allow(longestSilence);
     const output = new PieceWriter(this.#files, version);
     try {
       const answer = await fetch(url, {
         headers: received > 0 ? { range: `bytes=${received}-` } : {},
         credentials: 'omit',
         cache: 'no-store',
-        signal: AbortSignal.any([cancelled, stall.signal]),
+        signal: AbortSignal.any([cancelled, silence.signal]),
       });
       const { status, body, headers } = answer;
       if (status !== 200 && status !== 206) {
@@ -111,8 +112,7 @@ export class AppUpdatePackage {
       onProgress(received, total);
       const reader = body?.getReader();
       for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
-        clearTimeout(timer);
-        timer = setTimeout(() => stall.abort(), silence);
+        silence.allow(longestSilence);
         await output.write(part.value);
         received += part.value.length;
         onProgress(received, total);
@@ -129,7 +129,7 @@ export class AppUpdatePackage {
       if (!isFull(error)) throw new AppUpdateDownloadError('net');
       throw new AppUpdateDownloadError('space', total === undefined ? 0 : total - received);
     } finally {
-      clearTimeout(timer);
+      silence.stop();
     }
   }
 
