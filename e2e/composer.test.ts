@@ -121,6 +121,37 @@ async function hasStoredFiles(): Promise<boolean> {
   return false;
 }
 
+test('words about a picture follow it, and go first only when it takes too long', async () => {
+  const page = await app.open();
+  const chat = group();
+  const sent = () => chat.messages.slice(-2).map(({ msgType, text }) => text || msgType);
+  const shown = async () => {
+    const rows = await page.locator('[data-key^="msg-"]').all();
+    const texts = await Promise.all(rows.slice(-2).map((row) => row.innerText()));
+    return texts.map((text) => text.match(/看上面|还没到/)?.[0] ?? 'image');
+  };
+  const sendPictureAnd = async (words: string) => {
+    await stagePicture(page);
+    await page.getByRole('button', { name: '发送' }).tap();
+    await fieldOf(page).fill(words);
+    await page.getByRole('button', { name: '发送' }).tap();
+  };
+  await enter(page, chat);
+  let letGo = app.server.faults.stall('POST /api/upload');
+  await sendPictureAnd('看上面');
+  await expect.poll(shown).toEqual(['image', '看上面']);
+  letGo();
+  await expect.poll(sent).toEqual(['image', '看上面']);
+
+  app.server.faults.clear();
+  letGo = app.server.faults.stall('POST /api/upload');
+  await sendPictureAnd('还没到');
+  await expect.poll(() => chat.messages.at(-1)?.text, { timeout: 15_000 }).toBe('还没到');
+  await expect.poll(shown).toEqual(['还没到', 'image']);
+  letGo();
+  await expect.poll(sent).toEqual(['还没到', 'image']);
+});
+
 test('a quoted answer that the server refuses comes back, and goes out when it may', async () => {
   const page = await app.open();
   const { world, faults } = app.server;

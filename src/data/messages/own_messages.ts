@@ -128,6 +128,15 @@ export class OwnMessages {
     }
   }
 
+  /** It goes out before these, which stood above it. */
+  letPass(localId: string, passedIds: readonly string[]): void {
+    const message = this.#held.unsent.get(localId);
+    const passed = passedIds.flatMap((id) => this.#held.unsent.get(id) ?? []);
+    if (!message) return;
+    this.#pushBelow(message.echo.ts, passed);
+    this.#held.changes.emit({ channelId: message.echo.channelId, type: 'reset' });
+  }
+
   /** Calls `onSettle` once, when the server took or refused the message or no answer came. */
   watchSettle(clientMsgId: string, onSettle: (settle: SendSettle) => void): void {
     const message = this.#held.unsent.get(localIdOf(clientMsgId));
@@ -202,10 +211,13 @@ export class OwnMessages {
   #pushFollowers({ echo, scope, followers }: UnsentMessage, ts: number): void {
     const later = this.#held.unsent
       .inScope(echo.channelId, scope)
-      .filter((other) => followers.includes(other.echo.id) || other.echo.ts > echo.ts)
-      .toSorted((a, b) => compareMessages(a.echo, b.echo));
+      .filter((other) => followers.includes(other.echo.id) || other.echo.ts > echo.ts);
+    this.#pushBelow(ts, later);
+  }
+
+  #pushBelow(ts: number, later: readonly UnsentMessage[]): void {
     let last = ts;
-    for (const message of later) {
+    for (const message of later.toSorted((a, b) => compareMessages(a.echo, b.echo))) {
       last = Math.max(message.echo.ts, last + 1);
       if (last !== message.echo.ts) this.#replaceEcho(message, { ...message.echo, ts: last });
     }

@@ -259,6 +259,35 @@ test('files reach a chat in the order in which they were sent, and stand in it m
   expect(frames).toMatchObject([{ media: { name: 'large.png' } }, { media: { name: 'last.png' } }]);
 });
 
+test('words follow the file above them, but do not wait for a slow one for ever', async () => {
+  const { messages, queue, frames, uploads, confirm } = setUp();
+  const sent = () => frames.map((frame) => ('text' in frame && frame.text) || 'file');
+  const shown = () => messages.messagesOf('c').map(({ text, media }) => media?.name ?? text);
+  queue.sendMedia({ ...picture(), name: 'quick.png' });
+  queue.send({ channelId: 'c', text: 'see above' });
+  queue.send({ channelId: 'c', text: 'nice?' });
+  queue.send({ channelId: 'another', text: 'elsewhere' });
+  await settled();
+  expect(sent()).toEqual(['elsewhere']);
+  await uploads[0]?.done();
+  expect(sent()).toEqual(['elsewhere', 'file', 'see above', 'nice?']);
+  for (const [index, frame] of frames.entries()) confirm(frame, `m${index}`);
+
+  queue.sendMedia({ ...picture(), name: 'slow.png' });
+  const words = ['one', 'two', 'three'];
+  for (const text of words.slice(0, 2)) queue.send({ channelId: 'c', text });
+  await settled();
+  vi.advanceTimersByTime(5_999);
+  await settled();
+  expect(frames).toHaveLength(4);
+  vi.advanceTimersByTime(1);
+  await settled();
+  queue.send({ channelId: 'c', text: 'three' });
+  expect(sent().slice(4)).toEqual(words);
+  // As the others see it.
+  expect(shown().slice(-4)).toEqual([...words, 'slow.png']);
+});
+
 test('a file whose session is not on show any more once it is uploaded waits there to be sent again', async () => {
   const { messages, queue, link, frames, uploads, stateOf } = setUp();
   let scope = 'shop';

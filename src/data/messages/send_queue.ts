@@ -10,6 +10,8 @@ import { localIdOf, type UnsentMessage } from './unsent_messages';
 
 /** How long the server may take to confirm a message. */
 const answerTimeout = 10_000;
+/** How long words wait for a file that stands above them. */
+const filePatience = 6_000;
 /** The largest upload that goes into the attachment cache with `capWarm`. */
 const warmLimit = 20 * 1024 * 1024;
 
@@ -36,6 +38,14 @@ interface SendQueueSetup {
   upload: (file: { file: Blob; name: string }) => Promise<UploadedFile>;
   /** Puts an uploaded file into the attachment cache. */
   warm: (url: string, name: string) => void;
+}
+
+/** A file on its way. */
+interface Upload {
+  /** Resolves once its message went out or failed. */
+  readonly ended: Promise<void>;
+  /** It took too long: words no longer wait for it. */
+  isPassed?: boolean;
 }
 
 interface OutgoingText {
@@ -96,9 +106,10 @@ export class SendQueue {
   readonly #messages: MessageRepository;
   /** By local id. */
   readonly #timeouts = new Map<string, ReturnType<typeof setTimeout>>();
-  readonly #uploading = new Set<string>();
-  /** By channel, so that files arrive in the order in which they were sent, whatever their size. */
-  readonly #lastUploads = new Map<string, Promise<void>>();
+  /** By local id, in the order in which they began. */
+  readonly #uploads = new Map<string, Upload>();
+  /** By channel: the last words that wait for files. */
+  readonly #lastWords = new Map<string, Promise<void>>();
   #lastLocalTs = 0;
 
   constructor(setup: SendQueueSetup) {
@@ -114,7 +125,7 @@ export class SendQueue {
     if (!echo) return undefined;
     const session = this.#setup.chosenSession(channelId);
     this.#messages.own.appendLocalMessage(echo, { clientMsgId, replyToId, session });
-    this.#transmit(echo.id);
+    this.#sendWords(echo);
     return echo.id;
   }
 
@@ -133,7 +144,8 @@ export class SendQueue {
       session: this.#setup.chosenSession(outgoing.channelId),
       staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm, isKept },
     });
-    void this.#uploadInTurn(echo, outgoing.startAfter).finally(outgoing.onUploadSettled);
+    const upload = this.#uploadInTurn(echo, outgoing.startAfter);
+    void upload.finally(outgoing.onUploadSettled);
     return echo.id;
   }
 
@@ -143,7 +155,8 @@ export class SendQueue {
     if (message?.state !== 'failed' || message.echo.channelId !== channelId) return;
     this.#messages.own.markSending(localId);
     if (message.staged) void this.#uploadThenSend(localId);
-    else this.#transmit(localId);
+    else if (message.echo.media) this.#transmit(localId);
+    else this.#sendWords(message.echo);
   }
 
   async sendDecisionAnswer(answer: DecisionAnswer): Promise<DecisionSendOutcome> {
@@ -174,7 +187,8 @@ export class SendQueue {
   clearOnLogout(): void {
     for (const timeout of this.#timeouts.values()) clearTimeout(timeout);
     this.#timeouts.clear();
-    this.#lastUploads.clear();
+    this.#uploads.clear();
+    this.#lastWords.clear();
   }
 
   /** The copy that the chat shows until the server's comes; undefined when nobody is signed in. */
@@ -218,22 +232,73 @@ export class SendQueue {
     return { ...(quote ?? MessageReplyTo.of({ id, senderName })), decisionAsk: ask };
   }
 
+  /** Words may be about the files above them, and wait for those, but not for long. */
+  #sendWords({ id, channelId }: Message): void {
+    const before = this.#lastWords.get(channelId);
+    if (!before && this.#filesAbove(id).every(([, { isPassed }]) => isPassed)) {
+      this.#passFiles(id);
+      this.#transmit(id);
+      return;
+    }
+    const turn = this.#sendAfterFiles(id, before).finally(() => {
+      if (this.#lastWords.get(channelId) === turn) this.#lastWords.delete(channelId);
+    });
+    this.#lastWords.set(channelId, turn);
+  }
+
+  async #sendAfterFiles(localId: string, before: Promise<void> | undefined): Promise<void> {
+    await before;
+    const awaited = this.#filesAbove(localId).filter(([, { isPassed }]) => !isPassed);
+    if (awaited.length > 0) {
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      const patience = new Promise((resolve) => {
+        timer = setTimeout(resolve, filePatience);
+      });
+      await Promise.race([Promise.all(awaited.map(([, { ended }]) => ended)), patience]);
+      clearTimeout(timer);
+    }
+    this.#passFiles(localId);
+    await this.#transmitWhereWritten(localId);
+  }
+
+  /** The words go out first: from now on the chat shows them in the order in which others will. */
+  #passFiles(localId: string): void {
+    const passed = this.#filesAbove(localId);
+    for (const [, upload] of passed) upload.isPassed = true;
+    const ids = passed.map(([id]) => id);
+    if (ids.length > 0) this.#messages.own.letPass(localId, ids);
+  }
+
+  /** Those that are still on their way. */
+  #filesAbove(localId: string): readonly [string, Upload][] {
+    const words = this.#messages.unsentOf(localId)?.echo;
+    return [...this.#uploads].filter(([id]) => {
+      const file = this.#messages.unsentOf(id)?.echo;
+      return file && words && file.channelId === words.channelId && file.ts < words.ts;
+    });
+  }
+
   /** After the chat's earlier files, which it also shows before this one all the while. */
   #uploadInTurn({ id, channelId }: Message, startAfter?: Promise<unknown>): Promise<void> {
-    const before = Promise.allSettled([this.#lastUploads.get(channelId), startAfter]);
+    const earlier = [...this.#uploads].filter(
+      ([other]) => this.#messages.unsentOf(other)?.echo.channelId === channelId,
+    );
+    const before = Promise.allSettled([startAfter, ...earlier.map(([, { ended }]) => ended)]);
     const upload = this.#uploadThenSend(id, before);
-    this.#lastUploads.set(channelId, upload);
-    const isThere = (other: string) => this.#messages.unsentOf(other)?.echo.channelId === channelId;
-    this.#messages.own.chainLocalOrder([...this.#uploading].filter(isThere));
+    this.#messages.own.chainLocalOrder([...earlier.map(([other]) => other), id]);
     return upload;
   }
 
-  async #uploadThenSend(localId: string, before?: Promise<unknown>): Promise<void> {
-    if (this.#uploading.has(localId)) return;
-    this.#uploading.add(localId);
-    await before;
-    await this.#upload(localId);
-    this.#uploading.delete(localId);
+  #uploadThenSend(localId: string, before?: Promise<unknown>): Promise<void> {
+    const running = this.#uploads.get(localId);
+    if (running) return running.ended;
+    const upload = async () => {
+      await before;
+      await this.#upload(localId);
+    };
+    const ended = upload().finally(() => this.#uploads.delete(localId));
+    this.#uploads.set(localId, { ended });
+    return ended;
   }
 
   async #upload(localId: string): Promise<void> {
@@ -252,15 +317,19 @@ export class SendQueue {
     }
     const { url, name, size = file.size, mime = media.mime, w = media.w, h = media.h } = uploaded;
     this.#messages.own.updateLocalMedia(localId, { ...media, url, name, size, mime, w, h });
-    // The server puts a message into the session that it knows of: this one stays in its own, to be sent again there.
-    await this.#setup.chosenSession(message.echo.channelId);
-    if (!this.#messages.own.isInShownSession(localId)) {
-      this.#messages.own.markSendFailed(localId);
-      return;
-    }
-    // It does not go out when it was dropped meanwhile, or the member signed out.
-    const sent = this.#transmit(localId);
+    const sent = await this.#transmitWhereWritten(localId);
     if (sent && !(capWarm && size > warmLimit)) this.#setup.warm(url, name);
+  }
+
+  /** The server puts a message into the session that it knows of: this one stays in its own, to be sent again there. */
+  async #transmitWhereWritten(localId: string): Promise<boolean> {
+    const { channelId } = this.#messages.unsentOf(localId)?.echo ?? {};
+    // It was dropped meanwhile, or the member signed out.
+    if (channelId === undefined) return false;
+    await this.#setup.chosenSession(channelId);
+    if (this.#messages.own.isInShownSession(localId)) return this.#transmit(localId);
+    this.#messages.own.markSendFailed(localId);
+    return false;
   }
 
   /** Sends what the echo says; it is marked as failed when the link does not take it. */
