@@ -149,7 +149,9 @@ export class ProjectNews {
     this.#timer = undefined;
     const batch = this.#pending.take();
     this.#refreshRows();
-    if (batch.reasons.has('task_changed')) void this.refreshRunning();
+    // Who joins or leaves a project gets or loses what runs and waits there.
+    const isTouched = batch.reasons.has('task_changed') || batch.reasons.has('member_changed');
+    if (isTouched) void this.refreshRunning();
     this.changes.emit({ ...batch, isPast: false });
   }
 

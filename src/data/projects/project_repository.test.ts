@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { Task } from '../../../server/projects/records';
 import { ask, complete, newTask, start } from '../../../server/projects/task_changes';
 import { type RunningServer, startServer } from '../../../server/start_server';
+import { testAnswer } from '../../core/testing/test_answer';
 import type { ProjectHome } from '../../protocol/project';
 import type { ProjectLaneQuery } from '../../protocol/project_lane';
 import { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
@@ -22,6 +23,8 @@ let projects: ProjectRepository;
 /** The calls to the server, without their ids. */
 let calls: string[];
 let isAway: boolean;
+/** What answers to changes wait for on their way back. */
+let late: Promise<void> | undefined;
 
 beforeAll(async () => {
   server = await startServer({ port: 0, pace: 0, life: false });
@@ -34,11 +37,19 @@ beforeEach(() => {
   projectId = [...world.projects.values()].find(({ members }) => members.has(me))?.id ?? '';
   calls = [];
   isAway = false;
+  late = undefined;
   const verbs = new RestVerbs({ server: server.url, readToken: () => token, onUnauthorized() {} });
   const get = verbs.get.bind(verbs);
   verbs.get = async (path, options) => {
     calls.push(path.split('/').at(-1) ?? '');
     return get(path, options);
+  };
+  const put = verbs.put.bind(verbs);
+  verbs.put = async (...change) => {
+    const wait = late;
+    const answer = await put(...change);
+    await wait;
+    return answer;
   };
   const client = kelvoRestClient(verbs);
   const channels = { refreshBoundRow: vi.fn(), refreshRowsOfProject: vi.fn() };
@@ -124,6 +135,22 @@ test.each<ProjectLaneQuery>([
   },
 );
 
+test('who is taken out of a project is no longer waited for there', async () => {
+  const task = makeTask('选一个供应商');
+  start(server.world, task, me, false);
+  ask(server.world, task, { text: '选哪一家？', targetId: me });
+  await until(() => expect(news.waitingMe.value).toBeGreaterThan(0));
+  const { value: before } = news.waitingMe;
+  const members = server.world.projects.get(projectId)?.members ?? new Map();
+  const own = members.get(me);
+  members.delete(me);
+  news.applyProjectChanged(
+    ClientProjectChangedEnvelope.fromJson({ projectId, reason: 'member_changed' }),
+  );
+  await until(() => expect(news.waitingMe.value).toBeLessThan(before));
+  members.set(me, own);
+});
+
 test('everybody who watches a record shares one request, and a later one sees it at once', async () => {
   const seen: string[] = [];
   const watch = () =>
@@ -173,6 +200,20 @@ test('the next member finds nothing of the one before', async () => {
   ]);
   await news.handleConnectionState();
   expect(seen).not.toHaveBeenCalled();
+});
+
+test('a late answer to a save does not bring back what another device has replaced since', async () => {
+  const seen: (string | undefined)[] = [];
+  projects.watchLocalEnv(projectId, { onValue: (env) => seen.push(env.localEnvPrompt) });
+  const answer = testAnswer();
+  late = answer.promise;
+  const saving = projects.putMyProjectLocalEnv(projectId, '在 ~/work');
+  await until(() => expect(seen.at(-1)).toBe('在 ~/work'));
+  late = undefined;
+  await projects.putMyProjectLocalEnv(projectId, '在 ~/code');
+  answer.resolve();
+  await saving;
+  expect(seen.at(-1)).toBe('在 ~/code');
 });
 
 test('what happens right after the answer to the member is not taken for its echo', async () => {

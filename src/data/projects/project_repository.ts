@@ -69,7 +69,10 @@ export class ProjectRepository extends ProjectReads {
 
   async putMyProjectLocalEnv(projectId: string, prompt: string): Promise<ProjectLocalEnvView> {
     const saved = await this.client.putMyProjectLocalEnv(projectId, prompt);
-    this.localEnvs.get(projectId)?.put(saved);
+    const feed = this.localEnvs.get(projectId);
+    const { updatedAt = 0 } = feed?.value ?? {};
+    // Another device may have saved a newer one before this answer came.
+    if (updatedAt <= (saved.updatedAt ?? 0)) feed?.put(saved);
     return saved;
   }
 
