@@ -50,6 +50,7 @@ export function agentCalls(app: FastifyInstance, { world }: ServerContext): void
   function ownAgent(agentId: string, memberId: string): Agent {
     const agent = world.agent(agentId);
     if (agent.ownerId !== memberId) throw forbidden('只能管理自己的 Agent');
+    if (agent.status === 'deleted') throw new ApiError(409, 'AGENT_DEACTIVATED', '该 Agent 已注销');
     return agent;
   }
 

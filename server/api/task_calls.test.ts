@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { Task } from '../projects/records';
+import { timeLedgerOf } from '../projects/time_ledger';
 import { type RunningServer, startServer } from '../start_server';
 import { TestMember } from '../test_member';
 
@@ -55,6 +56,20 @@ it('tells a change of hands that begins the work anew from a plain one', async (
   expect(told).toMatchObject({ fromId, targetId: 'agent_review', routeKind: 'restart' });
   expect([task.execAlert, task.workedMs]).toEqual([undefined, 0]);
 });
+
+it.each(['complete', 'cancel'])(
+  'stops the time of a task that nobody began at its %s',
+  async (way) => {
+    const task = taskWhere(({ status, creatorId }) => status === 'todo' && creatorId === demo.id);
+    if (way === 'cancel') await change(task, { action: 'cancel' });
+    else await demo.call('POST', `/api/tasks/${task.taskId}/complete`, { summary: '已经有了' });
+    const timesAfter = (ms: number) => {
+      const { rows, totalMs } = timeLedgerOf(task, Date.now() + ms);
+      return { rows, totalMs };
+    };
+    expect(timesAfter(60_000)).toEqual(timesAfter(0));
+  },
+);
 
 it('leaves a mission that has ended out of the board, also when it is asked for', async () => {
   const missions = [...server.world.missions.values()];

@@ -24,6 +24,10 @@ export const isWithCoordinator = ({ question }: Task): boolean =>
 
 export const isOpen = (task: Task) => ['todo', 'queued', 'in_progress'].includes(task.status);
 
+/** When its time stopped running. */
+export const endedAt = (task: Task): number | undefined =>
+  isOpen(task) ? undefined : (task.doneAt ?? task.updatedAt);
+
 /** What a task still waits for: unfinished tasks, and finished ones that are held back. */
 export const blockersOf = (world: World, task: Task): Task[] =>
   task.blockedBy

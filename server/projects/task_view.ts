@@ -5,6 +5,7 @@ import { inputFields } from './question_view';
 import type { Task } from './records';
 import {
   blockersOf,
+  endedAt,
   governs,
   isOpen,
   isWithCoordinator,
@@ -91,7 +92,7 @@ export function taskRow(world: World, task: Task, viewerId: string) {
     notesTotal: notes.length,
     missionName: world.missions.get(task.missionId ?? '')?.name,
     coordinatorId: world.missions.get(task.missionId ?? '')?.coordinatorAgentId,
-    totalMs: (task.doneAt ?? now) - task.createdAt,
+    totalMs: (endedAt(task) ?? now) - task.createdAt,
   };
 }
 

@@ -1,9 +1,10 @@
 import type { Task } from './records';
-import { isWithCoordinator, workedMs } from './task_rules';
+import { endedAt, isWithCoordinator, workedMs } from './task_rules';
 
 /** Where the time of a task went; `live` names what goes on now. */
 export function timeLedgerOf(task: Task, now: number) {
-  const { createdAt, startedAt = now, doneAt = now, question, execAlert, workingSince } = task;
+  const end = endedAt(task) ?? now;
+  const { createdAt, startedAt = end, question, execAlert, workingSince } = task;
   const rows: Record<string, number> & Record<'input' | 'coordinator' | 'alert', number> = {
     queued: Math.max(0, startedAt - createdAt),
     working: workedMs(task, now),
@@ -14,7 +15,7 @@ export function timeLedgerOf(task: Task, now: number) {
   const asked = isWithCoordinator(task) ? 'coordinator' : 'input';
   const stop = question ? asked : execAlert ? 'alert' : undefined;
   if (stop) rows[stop] += now - (question?.since ?? execAlert?.ts ?? now);
-  const totalMs = doneAt - createdAt;
+  const totalMs = end - createdAt;
   const halt = task.wantedResources ? 'resource' : 'offline';
   const isHalted = task.status === 'in_progress' && workingSince === undefined && !stop;
   if (isHalted) {

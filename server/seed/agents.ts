@@ -129,12 +129,17 @@ export function seedAgents(world: World): void {
     add(world, { id, ownerId, hostDeviceId, prompt }, { account, name, title });
   }
   // Every computer of the member comes with a guide of its own.
-  for (const [index, deviceId] of ['dev_studio', 'dev_laptop', 'dev_old'].entries()) {
+  const guides = [
+    ['dev_studio', '台式机引导员'],
+    ['dev_laptop', '笔记本引导员'],
+    ['dev_old', '旧电脑引导员'],
+  ] as const;
+  for (const [index, [deviceId, name]] of guides.entries()) {
     const guide = { id: `agent_guide_${index + 1}`, ownerId: 'usr_demo', hostDeviceId: deviceId };
     add(
       world,
       { ...guide, builtinRole: 'guide', prompt: '你帮助新用户认识这里。' },
-      { account: `guide${index + 1}`, name: '引导员', title: '新手引导' },
+      { account: `guide${index + 1}`, name, title: '新手引导' },
     );
   }
   world.agent('agent_oldbot').status = 'disabled';
