@@ -107,9 +107,15 @@ test('on a tablet, who is taken out of the project beside the list hears it, who
   await row(own.id).tap();
   await page.getByRole('heading', { name: own.name }).last().waitFor();
   await chip(page, 'localEnv').waitFor();
+  await page.getByRole('button', { name: '新建任务…' }).tap();
+  await page.getByTestId('task-create-body').getByRole('textbox').first().fill('写了一半');
   faults.stall(home);
   const told = [...own.members.keys()];
   own.members.delete('usr_demo');
   world.push(told, 'project.changed', { projectId: own.id, reason: 'member_changed' });
-  await page.getByText(goneText).waitFor();
+  const question = page.getByRole('alertdialog');
+  await question.getByText(goneText).waitFor();
+  await question.getByText('写了一半').waitFor();
+  await page.getByTestId('task-create-body').waitFor({ state: 'detached' });
+  await question.getByRole('button', { name: '知道了' }).tap();
 });

@@ -197,3 +197,17 @@ test('an address that changes while pages are closed holds for what is beneath t
   await browser.settle();
   expect([browser.at, browser.addresses[0]]).toEqual([0, '/login']);
 });
+
+test('a part of the app closes what it had opened, with all that lies over it, and nothing else', async () => {
+  const other = await stand(page());
+  const part = stack.share();
+  const own = part.open(sheet());
+  const over = stack.open(sheet());
+  expect(part.entries.value).toEqual([own]);
+  part.popAll();
+  expect(stack.entries.value).toEqual([other]);
+  await over.result;
+  expect(part.entries.value).toEqual([]);
+  part.popAll();
+  expect(stack.entries.value).toEqual([other]);
+});

@@ -1,4 +1,4 @@
-import { type Unsubscribe, ValueNotifier } from '../../core/notifier';
+import { type Unsubscribe, type ValueListenable, ValueNotifier } from '../../core/notifier';
 import type { Curve } from '../curves';
 import type { FrameLoop } from '../frame_loop';
 import { MotionDriver } from '../motion_driver';
@@ -110,9 +110,23 @@ export class PageStack {
     return new PageStack(this.#back, this.#loop);
   }
 
+  /** This stack for a part of the app that may go, and then closes what it had opened. */
+  share(): PageStack {
+    return new PageStackShare(this, this.#back);
+  }
+
   /** Opens a route and waits for what it is closed with: undefined when the member just left. */
   push<T>(route: MotionRoute<T>): Promise<T | undefined> {
     return this.open(route).result;
+  }
+
+  /** The same for a question: it closes by itself once nothing is `atStake` any more. */
+  async ask<T>(route: MotionRoute<T>, atStake?: ValueListenable<boolean>): Promise<T | undefined> {
+    const entry = this.open(route);
+    const stop = atStake?.listen((isAtStake) => isAtStake || entry.pop());
+    const answer = await entry.result;
+    stop?.();
+    return answer;
   }
 
   /** The same for whoever must close the page again, or ask about it. */
@@ -261,6 +275,32 @@ export class PageStack {
     if (layers.some((layer) => layer.entry === entry && layer.phase !== phase)) {
       this.layers.value = layers.map((layer) => (layer.entry === entry ? { entry, phase } : layer));
     }
+  }
+}
+
+/** Knows only of what was opened through it, and of all that lies over that. */
+class PageStackShare extends PageStack {
+  readonly #whole: PageStack;
+
+  constructor(whole: PageStack, back: BackKey) {
+    super(back);
+    this.#whole = whole;
+  }
+
+  override open<T>(route: MotionRoute<T>): PageEntry<T> {
+    const entry = this.#whole.open(route);
+    const own = entry as PageEntry;
+    this.entries.value = [...this.entries.value, own];
+    void entry.result.then(() => {
+      this.entries.value = this.entries.value.filter((other) => other !== own);
+    });
+    return entry;
+  }
+
+  override close(closing: readonly PageEntry[], result?: unknown): void {
+    const { value: open } = this.#whole.entries;
+    const lowest = open.findIndex((entry) => closing.includes(entry));
+    if (lowest >= 0) this.#whole.close(open.slice(lowest), result);
   }
 }
 

@@ -152,10 +152,8 @@ export class KelvoOverlays {
     build: (page: PageEntry<boolean>) => ReactNode,
     atStake?: ValueListenable<boolean>,
   ): Promise<boolean> {
-    const page = this.#stack.open(MotionRoutes.dialog<boolean>(build, alertBarrier));
-    const stop = atStake?.listen((isAtStake) => isAtStake || page.pop(false));
-    const answer = await page.result;
-    stop?.();
+    const route = MotionRoutes.dialog<boolean>(build, alertBarrier);
+    const answer = await this.#stack.ask(route, atStake);
     return answer ?? false;
   }
 

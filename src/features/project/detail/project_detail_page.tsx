@@ -2,7 +2,7 @@ import { type CSSProperties, useEffect, useEffectEvent, useRef } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import { usePage, usePageStack } from '../../../motion/pages/page_context';
+import { usePage, usePageStack, useRootStack } from '../../../motion/pages/page_context';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
@@ -11,6 +11,7 @@ import { useOwnWorkClock, WorkClockContext } from '../clock/use_work_clock';
 import { type ProjectPlace, projectBeside } from '../project_beside';
 import { openPlace, type ProjectToOpen, projectOpener } from '../project_opener';
 import { ProjectTodayBar } from '../today/project_today_bar';
+import { useTellGone } from '../use_tell_gone';
 import type { ProjectDetailController } from './project_detail_controller';
 import { ProjectDetailHead } from './project_detail_head';
 import { ProjectBackButton, ProjectNavButtons, refreshFailText } from './project_detail_nav';
@@ -32,7 +33,6 @@ export function ProjectDetailPage({ projectId, name, taskId, missionId }: Projec
   const embedded = page === undefined;
   useRefreshToast(controller);
   useLeaveWhenGone(controller);
-  useUnlistedToast(controller, embedded);
   useContactsBeyondTasks(controller);
   useLanding(controller, { projectId, taskId, missionId });
 
@@ -92,37 +92,45 @@ function useRefreshToast({ refreshFailed }: ProjectDetailController) {
 /** A project that was deleted, or that the member may not see any more, closes with all that it had opened. */
 function useLeaveWhenGone(controller: ProjectDetailController) {
   const stack = usePageStack();
+  const root = useRootStack();
   const page = usePage();
-  const toast = useToast();
-  const isGone = useValue(controller.phase) === 'gone';
-  useEffect(() => {
-    if (!isGone) return;
-    const tell = () => {
-      if (!controller.hasLeft) void toast.show('alert', goneText, { failed: true });
-    };
-    if (!page) {
-      stack.popAll();
-      tell();
-      return;
-    }
-    stack.popUntil(page);
-    page.pop();
-    void page.gone.then(tell);
-  }, [isGone, page, stack, toast, controller]);
-}
-
-/** Beside the list, another project may take the place of one that is gone before its own page has found out. */
-function useUnlistedToast(controller: ProjectDetailController, embedded: boolean) {
   const beside = useProvider(projectBeside);
-  const toast = useToast();
+  const { note, tell } = useTellGone(goneText);
+  const isGone = useValue(controller.phase) === 'gone';
+  useEffect(
+    () =>
+      controller.phase.listen((phase) => {
+        if (phase === 'gone') note();
+      }),
+    [controller, note],
+  );
+  const leave = useEffectEvent(() => {
+    const tellWhy = () => {
+      if (!controller.hasLeft) tell();
+    };
+    if (page) {
+      stack.popUntil(page);
+      page.pop();
+      void page.gone.then(tellWhy);
+    } else {
+      stack.popAll();
+      root.popAll();
+      tellWhy();
+    }
+  });
   useEffect(() => {
-    if (!embedded) return;
-    return beside.unlisted.listen(() => {
-      const { phase, access, hasLeft } = controller;
-      const isNews = phase.value === 'ready' && access.value.member && !hasLeft;
-      if (isNews) void toast.show('alert', goneText, { failed: true });
-    });
-  }, [embedded, beside, toast, controller]);
+    if (isGone) leave();
+  }, [isGone]);
+
+  // Beside the list, another project may take its place before its own page has found out.
+  const giveWay = useEffectEvent(() => {
+    if (page) return;
+    note();
+    root.popAll();
+    const { phase, access, hasLeft } = controller;
+    if (phase.value === 'ready' && access.value.member && !hasLeft) tell();
+  });
+  useEffect(() => beside.unlisted.listen(() => giveWay()), [beside]);
 }
 
 /** Only the tasks do without the names and pictures in the contacts. */

@@ -1,8 +1,8 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
-import { usePaneStack } from '../../../motion/pages/page_context';
+import { RootStackContext, usePaneStack, useRootStack } from '../../../motion/pages/page_context';
 import { PageStackView } from '../../../motion/pages/page_stack_view';
 import { projectBeside } from '../project_beside';
 import type { ProjectToOpen } from '../project_opener';
@@ -24,5 +24,11 @@ export function ProjectPane() {
 }
 
 function Project(project: ProjectToOpen) {
-  return <PageStackView stack={usePaneStack()} root={<ProjectDetailPage {...project} />} />;
+  const root = useRootStack();
+  const [overlays] = useState(() => root.share());
+  return (
+    <RootStackContext value={overlays}>
+      <PageStackView stack={usePaneStack()} root={<ProjectDetailPage {...project} />} />
+    </RootStackContext>
+  );
 }

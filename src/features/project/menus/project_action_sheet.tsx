@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { ValueListenable } from '../../../core/notifier';
 import type { PanelPlacement } from '../../../motion/pages/motion_route';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { useRootStack } from '../../../motion/pages/page_context';
@@ -21,6 +22,8 @@ export interface ProjectActionSheet<T> {
   readonly actions: readonly ProjectActionSheetAction<T>[];
   /** On tablets a tap beside the sheet does the same. */
   readonly cancelLabel: string;
+  /** Once it is not any more, the sheet goes. */
+  readonly atStake?: ValueListenable<boolean>;
 }
 
 const edge = 16;
@@ -36,11 +39,12 @@ export function useProjectActionSheet() {
     anchor: Pick<Element, 'getBoundingClientRect'>,
     sheet: ProjectActionSheet<T>,
   ): Promise<T | undefined> =>
-    stack.push(
+    stack.ask(
       MotionRoutes.popover<T>(
         (page) => <SheetPanel sheet={sheet} pad={pad} onPick={(value) => page.pop(value)} />,
         { barrierLabel: '不取消', placement: besideOf(anchor.getBoundingClientRect(), pad) },
       ),
+      sheet.atStake,
     );
 }
 

@@ -42,6 +42,7 @@ export function useContentEdit(
         { value: 'discard', label: '放弃修改', danger: true, testId: 'task-content-discard' },
       ],
       cancelLabel: '继续编辑',
+      atStake: current.current?.dirty,
     });
     return answer === 'discard' && isShown();
   };

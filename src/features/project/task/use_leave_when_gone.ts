@@ -1,7 +1,7 @@
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { useValue } from '../../../core/use_value';
 import { usePage, usePageStack } from '../../../motion/pages/page_context';
-import { useToast } from '../../../widgets/overlays/overlay_context';
+import { useTellGone } from '../use_tell_gone';
 import type { ProjectTaskDetailController } from './project_task_detail_controller';
 
 export const goneText = '任务不存在或已不可见';
@@ -13,13 +13,23 @@ export function useLeaveWhenGone(
 ): void {
   const stack = usePageStack();
   const page = usePage();
-  const toast = useToast();
+  const { note, tell } = useTellGone(goneText);
   const state = useValue(snapshot);
   const isGone = state !== undefined && state.task === undefined;
-  useEffect(() => {
-    if (!isGone || !fromChat || !page) return;
+  useEffect(
+    () =>
+      snapshot.listen((next, before) => {
+        if (before?.task && !next?.task) note();
+      }),
+    [snapshot, note],
+  );
+  const leave = useEffectEvent(() => {
+    if (!fromChat || !page) return;
     stack.popUntil(page);
     page.pop();
-    void page.gone.then(() => toast.show('alert', goneText, { failed: true }));
-  }, [isGone, fromChat, page, stack, toast]);
+    void page.gone.then(tell);
+  });
+  useEffect(() => {
+    if (isGone) leave();
+  }, [isGone]);
 }
