@@ -24,10 +24,12 @@ test('a member makes an agent; what they typed outlives a reload and a failure',
   faults.fail('POST /api/agents', 500, { error: '服务器开小差了' }, 1);
   await create.tap();
   await page.getByText('服务器开小差了').waitFor();
+  faults.lose('POST /api/agents', 1);
   await create.tap();
   await page.getByText('Agent「小测」已创建').waitFor();
-  const agent = [...world.agents.values()].find(({ prompt }) => prompt === '先想清楚');
-  await page.getByTestId(`ag-${agent?.id}`).waitFor();
+  const made = [...world.agents.values()].filter(({ prompt }) => prompt === '先想清楚');
+  expect(made).toHaveLength(1);
+  await page.getByTestId(`ag-${made[0]?.id}`).waitFor();
 });
 
 test('an owner gives up a new name for good; what the agent is told to be is not given up unasked', async () => {

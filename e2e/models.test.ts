@@ -30,9 +30,13 @@ test('a provider is connected, its model tested and changed, and both are delete
   faults.fail('POST /api/providers', 503, {}, 1);
   await page.getByRole('button', { name: '创建' }).tap();
   await page.getByText('厂商没有创建：服务器暂时出了问题，请稍后重试。').waitFor();
+  faults.lose('POST /api/providers', 1);
   await page.getByRole('button', { name: '创建' }).tap();
   await page.getByText('厂商「我的豆包」已创建').waitFor();
-  const provider = [...world.providers.values()].find(({ name }) => name === '我的豆包');
+  const [provider, ...others] = [...world.providers.values()].filter(
+    ({ name }) => name === '我的豆包',
+  );
+  expect(others).toEqual([]);
   expect(provider?.apiKey).toBe('sk-secret-4321');
   await key.waitFor({ state: 'detached' });
   await page.getByTestId('models-new-provider').tap();

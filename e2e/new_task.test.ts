@@ -33,6 +33,8 @@ test('what was entered for a new task stays, also beyond a lost request and a ta
   await plus.tap();
   expect(await title.inputValue()).toBe('整理九月数据');
   expect(await dependency.getAttribute('aria-checked')).toBe('true');
+  // It is made all the same, and once.
+  app.server.faults.lose('POST /api/projects/:projectId/tasks', 1);
   await submit.tap();
   await page.getByText('已创建任务').waitFor();
   await title.waitFor({ state: 'detached' });

@@ -65,6 +65,11 @@ test('beside the tab, once the agents can be reached, a skill is installed for o
   faults.fail('POST /api/skills/install', 409, { error: '同级已有同名技能' }, 1);
   await install.tap();
   await page.getByText('同级已有同名技能', { exact: true }).waitFor();
+  // Its answer is lost, and so is what tells of it at first.
+  faults.lose('POST /api/skills/install', 1);
+  faults.fail('GET /api/skills', 503, {}, 1);
+  await install.tap();
+  await page.getByText('技能没有安装：无法连接服务器，请检查网络后重试。').waitFor();
   await install.tap();
   await page.getByText('技能「quotes」已安装').waitFor();
   await page.getByTestId('skills-row-on-quotes').getByText('私有 · 小满').waitFor();

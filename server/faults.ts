@@ -7,6 +7,11 @@ interface CallFault {
   timesLeft: number;
 }
 
+interface LostAnswer {
+  readonly call: string;
+  timesLeft: number;
+}
+
 interface HeldAnswer {
   readonly call: string;
   readonly released: Promise<void>;
@@ -21,6 +26,7 @@ interface HeldAnswer {
  *     server.faults.delay('/api/channels/:channelId/messages', 2000);
  *     const letGo = server.faults.hold('/api/channels');   made now, delivered when `letGo()` is called
  *     const letGo = server.faults.stall('/api/channels');  not even looked at before `letGo()` is called
+ *     server.faults.lose('POST /api/agents');              done here, but nobody hears of it
  *     server.faults.dropSockets();
  *
  * A call is named by its path or by its pattern, with the method in front where it matters.
@@ -28,6 +34,7 @@ interface HeldAnswer {
 export class Faults {
   private callFaults: CallFault[] = [];
   private heldAnswers: HeldAnswer[] = [];
+  private lostAnswers: LostAnswer[] = [];
   /** They end what somebody still waits for. */
   private readonly releases = new Set<() => void>();
 
@@ -93,6 +100,11 @@ export class Faults {
     });
   }
 
+  /** The server does what it is asked, and its answer is lost on the way. */
+  lose(call: string, times = Number.POSITIVE_INFINITY): void {
+    this.lostAnswers.push({ call, timesLeft: times });
+  }
+
   dropSockets(): void {
     for (const socket of this.sockets) socket.terminate();
   }
@@ -100,6 +112,7 @@ export class Faults {
   clear(): void {
     this.callFaults = [];
     this.heldAnswers = [];
+    this.lostAnswers = [];
     for (const letGo of this.releases) letGo();
     this.releases.clear();
     this.refuseSockets = false;
@@ -123,7 +136,15 @@ export class Faults {
   }
 
   /** Runs when an answer is written, before it leaves. */
-  async onAnswer(request: FastifyRequest): Promise<void> {
+  async onAnswer(request: FastifyRequest, reply: FastifyReply): Promise<void> {
+    const lost = this.lostAnswers.find((one) => one.timesLeft > 0 && names(one.call, request));
+    if (lost) {
+      lost.timesLeft--;
+      // A browser sends again by itself what got no answer at all.
+      reply.raw.writeHead(200, { 'content-length': 1 }).flushHeaders();
+      request.raw.socket.destroySoon();
+      await new Promise(() => {});
+    }
     const held = this.heldAnswers.find((one) => one.timesLeft > 0 && names(one.call, request));
     if (held) {
       held.timesLeft--;

@@ -85,7 +85,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 
   const app = Fastify({ forceCloseConnections: true, bodyLimit: 16 * 1024 * 1024 });
   app.addHook('onRequest', (request, reply) => faults.onCall(request, reply));
-  app.addHook('onSend', (request) => faults.onAnswer(request));
+  app.addHook('onSend', (request, reply) => faults.onAnswer(request, reply));
   answerErrors(app, staticDir);
   const context: ServerContext = { world, signIn, sockets };
   await app.register(async (api) => restCalls(api, context));

@@ -37,6 +37,11 @@ export class KelvoApiError extends Error {
     return this.status >= 400 && this.status < 500 && ![408, 429].includes(this.status);
   }
 
+  /** Nobody knows what became of the call: the server may have done it all the same. */
+  get isUnanswered(): boolean {
+    return [0, 408].includes(this.status) || this.status >= 500 || this.code === 'RELAY_TIMEOUT';
+  }
+
   /** For this member there is no such thing, or no more. */
   get isGone(): boolean {
     return [403, 404].includes(this.status);

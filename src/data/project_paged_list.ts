@@ -147,6 +147,19 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     this.#change(left);
   }
 
+  /**
+   * For a change of what is listed; fails as it does. The server may have done it all the same, or has something else
+   * than is shown: then the list is read again.
+   */
+  async changing<Result>(change: Promise<Result>): Promise<Result> {
+    try {
+      return await change;
+    } catch (error) {
+      this.refreshIfActive();
+      throw error;
+    }
+  }
+
   /** Ends the list for its owner, while views may still show it. */
   close(): void {
     this.#closed = true;

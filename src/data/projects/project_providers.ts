@@ -6,11 +6,12 @@ import { ProjectRepository } from './project_repository';
 export const projectRepository: Provider<ProjectRepository> = provider(
   'projectRepository',
   (ref) => {
-    const projects = new ProjectRepository(
-      ref.get(DataProviders.restClient),
-      ref.get(DataProviders.projectNews),
-      ref.get(DataProviders.steadyReads),
-    );
+    const projects = new ProjectRepository({
+      client: ref.get(DataProviders.restClient),
+      news: ref.get(DataProviders.projectNews),
+      reads: ref.get(DataProviders.steadyReads),
+      memberId: DataProviders.memberId(ref),
+    });
     ref.onDispose(() => projects.dispose());
     return projects;
   },

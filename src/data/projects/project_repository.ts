@@ -20,9 +20,18 @@ import type {
 import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import type { OwnReads } from '../link/steady_reads';
+import { newProjects, newTasks, type ProjectDraft } from './made_in_projects';
 import type { NamedChange, ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectReads } from './project_reads';
 import { TaskNeighbours } from './task_neighbours';
+
+interface RepositorySetup {
+  readonly client: KelvoRestClient;
+  readonly news: ProjectNews;
+  readonly reads: OwnReads;
+  /** Who is signed in. */
+  readonly memberId: () => string | undefined;
+}
 
 /**
  * Everything about projects: what views watch, see `ProjectReads`, kept up to date with the server's news; and what the
@@ -34,10 +43,20 @@ export class ProjectRepository extends ProjectReads {
   /** Projects whose first screen is read again with the next batch of changes. */
   readonly #homesToReload = new Set<string>();
   readonly #neighbours = new TaskNeighbours();
+  readonly #newTasks: ReturnType<typeof newTasks>;
+  readonly #newProjects: ReturnType<typeof newProjects>;
 
-  constructor(client: KelvoRestClient, news: ProjectNews, reads: OwnReads) {
+  constructor({ client, news, reads, memberId }: RepositorySetup) {
     super(client, reads);
     this.#news = news;
+    const making = {
+      client: this.client,
+      memberId,
+      homeOf: (projectId: string) => this.cachedHome(projectId),
+      projects: () => this.projects,
+    };
+    this.#newTasks = newTasks(making);
+    this.#newProjects = newProjects(making);
     this.#subscriptions = [
       news.pushes.listen((envelope) => this.#onPush(envelope)),
       news.missed.listen((projectId) => this.laneStores.get(projectId)?.markStale()),
@@ -48,10 +67,8 @@ export class ProjectRepository extends ProjectReads {
     ];
   }
 
-  async createProject(
-    project: Parameters<KelvoRestClient['createProject']>[0],
-  ): Promise<ProjectView> {
-    const created = await this.client.createProject(project);
+  async createProject(project: ProjectDraft): Promise<ProjectView> {
+    const created = await this.#newProjects.make(project);
     this.#news.enqueue(created.projectId, 'project_updated');
     return created;
   }
@@ -120,7 +137,7 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async createProjectTask(projectId: string, draft: ProjectTaskDraft): Promise<ProjectTaskView> {
-    const task = await this.client.createProjectTask(projectId, draft);
+    const task = await this.#newTasks.make({ projectId, draft });
     return this.#written(task, { created: true });
   }
 
@@ -311,6 +328,8 @@ export class ProjectRepository extends ProjectReads {
   }
 
   #onLogout(): void {
+    this.#newTasks.clear();
+    this.#newProjects.clear();
     this.#homesToReload.clear();
     this.#neighbours.clear();
     this.clearReads();

@@ -57,7 +57,12 @@ export class SimulatedProject {
     const client = this.#client() as KelvoRestClient;
     const channels = { refreshBoundRow() {}, refreshRowsOfProject() {} };
     this.news = new ProjectNews({ client, channels });
-    this.projects = new ProjectRepository(client, this.news, this.reads);
+    this.projects = new ProjectRepository({
+      client,
+      news: this.news,
+      reads: this.reads,
+      memberId: () => 'me',
+    });
   }
 
   // What happens at the server

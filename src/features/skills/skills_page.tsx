@@ -38,7 +38,9 @@ export function SkillsPage() {
   const actions = useSkillActions(list);
   const isLoaded = useRead(list, (list) => list.loaded);
   const error = useRead(list, (list) => list.lastError);
-  const trouble = error === undefined ? undefined : troubleOf(error);
+  const kind = error === undefined ? undefined : troubleOf(error);
+  // What is there stays while it is only old.
+  const trouble = isLoaded && kind === 'failed' ? undefined : kind;
   const isReady = isLoaded && !trouble;
   useEffect(() => void list.ensure(), [list]);
   return (

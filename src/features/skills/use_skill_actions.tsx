@@ -10,6 +10,7 @@ import { useReports } from '../../widgets/overlays/use_reports';
 import { useOfflineGuard } from '../../widgets/pages/use_offline_guard';
 import { SkillDetailSheet } from './detail/skill_detail_sheet';
 import { SkillInstallSheet } from './install/skill_install_sheet';
+import { SkillInstaller } from './install/skill_installer';
 import * as SkillText from './skill_text';
 
 export type SkillList = ProjectPagedList<SkillItemView>;
@@ -26,6 +27,8 @@ export function useSkillActions(list: SkillList) {
   const busy = useRef(false);
   /** Keys of the rows that wait for the server. */
   const [waiting, setWaiting] = useState<{ opening?: string; restoring?: string }>({});
+
+  const [installer] = useState(() => new SkillInstaller(client, list));
 
   /** The row that came after an action: it is to be seen. */
   const [landed, setLanded] = useState<string>();
@@ -68,11 +71,16 @@ export function useSkillActions(list: SkillList) {
     open: (skill: SkillItemView) =>
       alone(async () => {
         const opening = SkillText.keyOf(skill);
-        const call = client.getSkillDetail(locatorOf(skill));
+        const call = list.changing(client.getSkillDetail(locatorOf(skill)));
         const detail = await ask({ opening }, call, '读取技能详情失败');
         if (!detail || !isInSight()) return;
         const uninstalled = await overlays.showSheet<boolean>((page) => (
-          <SkillDetailSheet page={page} detail={detail.answer} usage={skill.usage} />
+          <SkillDetailSheet
+            page={page}
+            detail={detail.answer}
+            usage={skill.usage}
+            uninstall={() => list.changing(client.uninstallSkill(locatorOf(skill)))}
+          />
         ));
         if (uninstalled && isShown()) await move(skill, '已卸载');
       }),
@@ -80,13 +88,15 @@ export function useSkillActions(list: SkillList) {
       alone(async () => {
         if (isOffline()) return;
         const restoring = SkillText.keyOf(skill);
-        const call = client.restoreSkill(locatorOf(skill));
+        const call = list.changing(client.restoreSkill(locatorOf(skill)));
         if (await ask({ restoring }, call, '恢复失败')) await move(skill, '已恢复');
       }),
     install: () =>
       alone(async () => {
         if (isOffline()) return;
-        const name = await overlays.showSheet<string>((page) => <SkillInstallSheet page={page} />);
+        const name = await overlays.showSheet<string>((page) => (
+          <SkillInstallSheet page={page} installer={installer} />
+        ));
         if (name === undefined || !isShown()) return;
         const installed = name ? `技能「${name}」已安装` : '技能已安装';
         reports.done(`${installed}，对 Agent 下一轮会话生效`);

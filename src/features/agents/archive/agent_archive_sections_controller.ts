@@ -90,7 +90,8 @@ export class AgentArchiveSectionsController {
     if (others.has(jobId)) return undefined;
     this.cancelling.value = new Set([...others, jobId]);
     try {
-      await this.#setup.client.cancelAgentCronJob(this.#setup.agentId, jobId);
+      const { client, agentId } = this.#setup;
+      await this.jobs.changing(client.cancelAgentCronJob(agentId, jobId));
       return done('定时任务已取消');
     } catch (error) {
       const known = cancelErrors[codeOf(error)];

@@ -21,19 +21,19 @@ const failure = (status: number, error: string) => new KelvoApiError({ status, e
 
 function formFor(agent?: AgentArchiveView, texts = new Map<string, string>()) {
   const client = {
-    createAgent: vi.fn(async () => old),
     updateAgent: vi.fn(async () => old),
     listDevices: vi.fn(async () => [device('d1', 1)]),
     uploadFile: vi.fn(async () => ({ url: '/uploads/new.png' })),
   };
+  const agents = { make: vi.fn(async () => old) };
   const kept = {
     of: async (id: string) => texts.get(id),
     keep: (id: string, text: string) => void texts.set(id, text),
     forget: (id: string) => void texts.delete(id),
   };
   const close = vi.fn();
-  const form = new AgentForm({ agent, memberId: 'u', client, kept, close });
-  return { form, client, close, texts };
+  const form = new AgentForm({ agent, memberId: 'u', client, agents, kept, close });
+  return { form, client, agents, close, texts };
 }
 
 function pick(form: AgentForm, ref: string, thinkingCaps?: ModelThinkingCaps) {
@@ -43,7 +43,7 @@ function pick(form: AgentForm, ref: string, thinkingCaps?: ModelThinkingCaps) {
 }
 
 test('a new agent needs a name, then a model; what is typed waits until the server has it', async () => {
-  const { form, client, close, texts } = formFor();
+  const { form, agents, close, texts } = formFor();
   form.enter('name', '  ');
   form.enter('prompt', ' 先想清楚 ');
   await form.submit();
@@ -60,7 +60,7 @@ test('a new agent needs a name, then a model; what is typed waits until the serv
     [new Error(), '创建没有完成，请稍后重试'],
   ] as const;
   for (const [error, text] of failures) {
-    client.createAgent.mockRejectedValueOnce(error);
+    agents.make.mockRejectedValueOnce(error);
     await form.submit();
     expect(form.state.value).toMatchObject({ serverError: text, submitting: false });
   }
@@ -70,7 +70,7 @@ test('a new agent needs a name, then a model; what is typed waits until the serv
   expect(again.form.state.value).toMatchObject({ name: ' 小测 ', prompt: ' 先想清楚 ' });
 
   await form.submit();
-  expect(client.createAgent).toHaveBeenLastCalledWith({
+  expect(agents.make).toHaveBeenLastCalledWith({
     name: '小测',
     prompt: '先想清楚',
     modelRef: 'm2',
@@ -82,14 +82,14 @@ test('a new agent needs a name, then a model; what is typed waits until the serv
 
 test('the device is chosen only where several are online: the latest, unless the member picks one', async () => {
   const sent = async (devices: DeviceView[], picked?: string) => {
-    const { form, client } = formFor();
+    const { form, client, agents } = formFor();
     client.listDevices.mockResolvedValue(devices);
     await form.start();
     if (picked) form.pickDevice(picked);
     form.enter('name', '小测');
     pick(form, 'm2');
     await form.submit();
-    const [agent] = client.createAgent.mock.lastCall as unknown as [{ deviceId?: string }];
+    const [agent] = agents.make.mock.lastCall as unknown as [{ deviceId?: string }];
     return agent.deviceId;
   };
   expect(await sent([device('d1', 1), device('off', 9, false)])).toBeUndefined();

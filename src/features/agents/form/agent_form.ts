@@ -1,6 +1,7 @@
 import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import type { NewAgents } from '../../../data/agents/new_agents';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import type { KeptEdits } from '../../../data/kept_edits';
 import {
@@ -20,9 +21,10 @@ interface AgentFormSetup {
   readonly agent?: AgentArchiveView;
   /** The signed-in member. */
   readonly memberId: string;
-  readonly client: Pick<KelvoRestClient, 'createAgent' | 'updateAgent' | 'listDevices'> & {
+  readonly client: Pick<KelvoRestClient, 'updateAgent' | 'listDevices'> & {
     uploadFile(upload: { file: Blob; name: string; userId: string }): Promise<{ url: string }>;
   };
+  readonly agents: Pick<NewAgents, 'make'>;
   readonly kept: Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
   /** Closes the form, with what to tell the member if the server has made or changed the agent. */
   readonly close: (done?: string) => void;
@@ -182,7 +184,7 @@ export class AgentForm {
       deviceId: devices.length > 1 ? deviceId : undefined,
     };
     await this.#send(
-      () => this.#setup.client.createAgent(agent),
+      () => this.#setup.agents.make(agent),
       (created) => `Agent「${created.name}」已创建`,
       '创建没有完成，请稍后重试',
     );

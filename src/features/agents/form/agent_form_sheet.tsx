@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
+import { newAgents } from '../../../data/agents/new_agents';
 import * as DataProviders from '../../../data/data_providers';
 import { keptEdits } from '../../../data/kept_edits';
 import type { MotionRoute } from '../../../motion/pages/motion_route';
@@ -82,6 +83,7 @@ function AgentFormSheet({ agent }: { agent: AgentArchiveView | undefined }) {
 function useForm(agent: AgentArchiveView | undefined): AgentForm {
   const page = usePage();
   const client = useProvider(DataProviders.restClient);
+  const agents = useProvider(newAgents);
   const auth = useProvider(DataProviders.authStore);
   const contacts = useProvider(DataProviders.contactsRepository);
   const resync = useProvider(DataProviders.resyncCoordinator);
@@ -93,6 +95,7 @@ function useForm(agent: AgentArchiveView | undefined): AgentForm {
         agent,
         memberId: auth.value.memberId ?? '',
         client,
+        agents,
         kept,
         close: (done) => {
           if (done) {

@@ -119,7 +119,7 @@ export class DeviceList extends ChangeNotifier {
 
   /** Fails with the server's error. */
   async rename(deviceId: string, name: string): Promise<void> {
-    const renamed = await this.#client.renameDevice(deviceId, name);
+    const renamed = await this.#changing(this.#client.renameDevice(deviceId, name));
     this.#changes += 1;
     if (renamed.deviceId !== deviceId) return;
     this.devices = this.devices.map((device) => (device.deviceId === deviceId ? renamed : device));
@@ -131,7 +131,7 @@ export class DeviceList extends ChangeNotifier {
     this.#deleting.add(deviceId);
     this.notify();
     try {
-      await this.#client.deleteDevice(deviceId);
+      await this.#changing(this.#client.deleteDevice(deviceId));
       this.#changes += 1;
       if (!this.hasMore && this.count === 1) this.emptying = true;
       else this.#leaving.add(deviceId);
@@ -145,6 +145,16 @@ export class DeviceList extends ChangeNotifier {
     this.#disposed = true;
     this.#reads.stopTrying(this);
     super.dispose();
+  }
+
+  /** Where it fails, the rows are to show what the server knows. */
+  async #changing<T>(change: Promise<T>): Promise<T> {
+    try {
+      return await change;
+    } catch (error) {
+      void this.reload();
+      throw error;
+    }
   }
 
   async #loadFirst(): Promise<void> {

@@ -81,8 +81,6 @@ export function useDeviceActions(list: DeviceList): DeviceActions {
       reports.failed(DeviceTexts.deleteFailed(device, error));
       return;
     }
-    // The row is to show what the server knows.
-    void list.reload();
     const text =
       code === 'DEVICE_ONLINE'
         ? DeviceTexts.selfOnlineText

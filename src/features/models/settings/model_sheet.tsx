@@ -1,9 +1,8 @@
 import { useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
 import type { ValueNotifier } from '../../../core/notifier';
-import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
-import * as DataProviders from '../../../data/data_providers';
+import type { OwnProviders } from '../../../data/models/own_providers';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import type { PageEntry } from '../../../motion/pages/page_stack';
 import {
@@ -29,17 +28,18 @@ import { useDeleteQuestion } from './use_delete_question';
 /** Adds a model to a provider, or changes one. */
 export function ModelSheet({
   page,
+  own,
   draft,
   provider,
   model,
 }: {
   page: PageEntry<ModelsSheetResult<ProviderModelConfigView>>;
+  own: Pick<OwnProviders, 'saveModel'>;
   draft: ValueNotifier<ModelForm.ModelFormValues>;
   provider: ProviderConfigView;
   /** The one to change. */
   model?: ProviderModelConfigView;
 }) {
-  const client = useProvider(DataProviders.restClient);
   const entered = useValue(draft);
   const [advanced, setAdvanced] = useState(
     () => !entered.developer || !!entered.key || !!entered.baseUrl || !!model?.hasModelKey,
@@ -73,14 +73,7 @@ export function ModelSheet({
     const changes = model && ModelForm.patchDraft(values, model);
     if (changes && isEmptyBody(providerModelBody(changes))) return page.pop();
     void form.send(
-      () =>
-        model && changes
-          ? client.updateProviderModel({
-              providerId: provider.id,
-              modelId: model.id,
-              draft: changes,
-            })
-          : client.createProviderModel(provider.id, ModelForm.createDraft(values)),
+      () => own.saveModel(provider.id, changes ?? ModelForm.createDraft(values), model?.id),
       (value) => page.pop({ action: 'saved', value }),
       (error) => ({ text: FailText.headed(error, model ? '模型没有保存' : '模型没有创建') }),
     );

@@ -3,7 +3,7 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import { ProjectPagedList } from '../../../data/project_paged_list';
+import { OwnProviders } from '../../../data/models/own_providers';
 import { useMovingRows } from '../../../motion/list/moving_rows';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { SkeletonSwap } from '../../../motion/skeleton';
@@ -18,7 +18,7 @@ import { ModelTests } from './model_tests';
 import styles from './models_page.module.css';
 import { ModelsSkeleton } from './models_skeleton';
 import { ProviderCard } from './provider_card';
-import { type ModelActions, type ProviderList, useModelActions } from './use_model_actions';
+import { type ModelActions, useModelActions } from './use_model_actions';
 
 const idOf = ({ id }: ProviderConfigView) => id;
 
@@ -26,13 +26,12 @@ const idOf = ({ id }: ProviderConfigView) => id;
 export function ModelsPage() {
   const client = useProvider(DataProviders.restClient);
   const reads = useProvider(DataProviders.steadyReads);
-  const list: ProviderList = useOwned(
-    () => new ProjectPagedList({ reads, fetch: (page) => client.pageProviderConfigs(page), idOf }),
-  );
+  const own = useOwned(() => new OwnProviders(client, reads));
+  const { list } = own;
   const tests = useOwned(
     () => new ModelTests((providerId, modelId) => client.testProviderModel(providerId, modelId)),
   );
-  const actions = useModelActions(list, tests);
+  const actions = useModelActions(own, tests);
   // One that was just created shows also where the others could not be read.
   const hasRows = useRead(list, (list) => list.loaded || list.items.length > 0);
   const hasFailed = useRead(list, (list) => list.error !== undefined);
@@ -77,7 +76,7 @@ function Providers({
   tests,
   actions,
 }: {
-  list: ProviderList;
+  list: OwnProviders['list'];
   tests: ModelTests;
   actions: ModelActions;
 }) {

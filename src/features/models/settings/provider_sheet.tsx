@@ -1,9 +1,8 @@
 import { useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
 import type { ValueNotifier } from '../../../core/notifier';
-import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
-import * as DataProviders from '../../../data/data_providers';
+import type { OwnProviders } from '../../../data/models/own_providers';
 import type { PageEntry } from '../../../motion/pages/page_stack';
 import { type ProviderConfigView, providerBody } from '../../../protocol/provider_config';
 import { isEmptyBody } from '../../../protocol/request_body';
@@ -21,15 +20,16 @@ import { useDeleteQuestion } from './use_delete_question';
 /** Connects a provider of models, or changes one. */
 export function ProviderSheet({
   page,
+  own,
   draft,
   provider,
 }: {
   page: PageEntry<ModelsSheetResult<ProviderConfigView>>;
+  own: Pick<OwnProviders, 'save'>;
   draft: ValueNotifier<ProviderForm.ProviderFormValues>;
   /** The one to change. */
   provider?: ProviderConfigView;
 }) {
-  const client = useProvider(DataProviders.restClient);
   const entered = useValue(draft);
   const enter = (next: ProviderForm.ProviderFormValues) => {
     draft.value = next;
@@ -53,10 +53,7 @@ export function ProviderSheet({
     const changes = provider && ProviderForm.patchOf(values, provider);
     if (changes && isEmptyBody(providerBody(changes))) return page.pop();
     void form.send(
-      () =>
-        provider && changes
-          ? client.updateProvider(provider.id, changes)
-          : client.createProvider(values),
+      () => own.save(changes ?? values, provider),
       (value) => page.pop({ action: 'saved', value }),
       (error) => ({ text: FailText.headed(error, provider ? '厂商没有保存' : '厂商没有创建') }),
     );

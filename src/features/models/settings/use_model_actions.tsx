@@ -2,9 +2,7 @@ import { useState } from 'react';
 import * as FailText from '../../../core/fail_text';
 import { ValueNotifier } from '../../../core/notifier';
 import { useIsShown } from '../../../core/use_is_shown';
-import { useProvider } from '../../../core/use_provider';
-import * as DataProviders from '../../../data/data_providers';
-import type { ProjectPagedList } from '../../../data/project_paged_list';
+import type { OwnProviders } from '../../../data/models/own_providers';
 import type {
   DeleteAffectResult,
   ProviderConfigView,
@@ -21,12 +19,11 @@ import * as ProviderForm from './provider_form';
 import { ProviderSheet } from './provider_sheet';
 import type { ModelsSheetResult } from './sheet_result';
 
-export type ProviderList = ProjectPagedList<ProviderConfigView>;
 export type ModelActions = ReturnType<typeof useModelActions>;
 
 /** What the member can do on the page. It shows at once; the server then says where things belong. */
-export function useModelActions(list: ProviderList, tests: ModelTests) {
-  const client = useProvider(DataProviders.restClient);
+export function useModelActions(own: OwnProviders, tests: ModelTests) {
+  const { list } = own;
   const overlays = useOverlays();
   const reports = useReports();
   const isOffline = useOfflineGuard();
@@ -42,13 +39,13 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
       ? new ValueNotifier(ProviderForm.valuesOf(provider))
       : newProviders.of('');
     return overlays.showSheet<ModelsSheetResult<ProviderConfigView>>((page) => (
-      <ProviderSheet page={page} draft={draft} provider={provider} />
+      <ProviderSheet page={page} own={own} draft={draft} provider={provider} />
     ));
   };
   const openModel = (provider: ProviderConfigView, model?: ProviderModelConfigView) => {
     const draft = model ? new ValueNotifier(ModelForm.valuesOf(model)) : newModels.of(provider.id);
     return overlays.showSheet<ModelsSheetResult<ProviderModelConfigView>>((page) => (
-      <ModelSheet page={page} draft={draft} provider={provider} model={model} />
+      <ModelSheet page={page} own={own} draft={draft} provider={provider} model={model} />
     ));
   };
 
@@ -94,7 +91,7 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
       const result = await openProvider(provider);
       if (!result || !isShown()) return;
       if (result.action === 'delete') {
-        if (!(await remove('厂商', client.deleteProvider(provider.id)))) return;
+        if (!(await remove('厂商', own.remove(provider.id)))) return;
         list.remove(provider.id);
         void list.refresh();
         return;
@@ -116,7 +113,7 @@ export function useModelActions(list: ProviderList, tests: ModelTests) {
       const result = await openModel(provider, model);
       if (!result || !isShown()) return;
       if (result.action === 'delete') {
-        if (!(await remove('模型', client.deleteProviderModel(provider.id, model.id)))) return;
+        if (!(await remove('模型', own.removeModel(provider.id, model.id)))) return;
         changeModels(provider.id, (models) => models.filter(({ id }) => id !== model.id));
         return;
       }

@@ -1,16 +1,13 @@
 import { useState } from 'react';
 import { useIsShown } from '../../../core/use_is_shown';
-import { useProvider } from '../../../core/use_provider';
-import * as DataProviders from '../../../data/data_providers';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { BusyLabel } from '../../../motion/busy_label';
 import { usePopGuard } from '../../../motion/pages/page_context';
 import type { PageEntry } from '../../../motion/pages/page_stack';
-import {
-  locatorOf,
-  type SkillDetailView,
-  type SkillItemView,
-  type SkillUsageSummaryView,
+import type {
+  SkillDetailView,
+  SkillItemView,
+  SkillUsageSummaryView,
 } from '../../../protocol/skill';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -34,9 +31,11 @@ export function SkillDetailSheet({
   page,
   detail: { item, content, diagnostics },
   usage,
+  uninstall,
 }: {
   page: PageEntry<boolean>;
   detail: SkillDetailView;
+  uninstall: () => Promise<unknown>;
   usage: SkillUsageSummaryView | undefined;
 }) {
   const [uninstalling, setUninstalling] = useState(false);
@@ -78,6 +77,7 @@ export function SkillDetailSheet({
             skill={item}
             busy={uninstalling}
             onBusy={setUninstalling}
+            uninstall={uninstall}
             onDone={() => page.pop(true)}
           />
         )}
@@ -114,20 +114,21 @@ function Uninstall({
   skill,
   busy,
   onBusy,
+  uninstall,
   onDone,
 }: {
   skill: SkillItemView;
   busy: boolean;
   onBusy: (busy: boolean) => void;
+  uninstall: () => Promise<unknown>;
   onDone: () => void;
 }) {
-  const client = useProvider(DataProviders.restClient);
   const overlays = useOverlays();
   const reports = useReports();
   const isOffline = useOfflineGuard();
   const isShown = useIsShown();
   const spinning = useBusyGrace(busy);
-  const uninstall = async () => {
+  const ask = async () => {
     if (busy || isOffline()) return;
     const note = skill.level === 'builtin' ? '内置技能卸载后不会随版本更新自动恢复。' : '';
     const agreed = await overlays.confirmDanger({
@@ -138,7 +139,7 @@ function Uninstall({
     if (!agreed || !isShown()) return;
     onBusy(true);
     try {
-      await client.uninstallSkill(locatorOf(skill));
+      await uninstall();
       if (isShown()) onDone();
     } catch (error) {
       if (!isShown()) return;
@@ -151,7 +152,7 @@ function Uninstall({
       <KelvoPressableRow
         aria-busy={busy || undefined}
         data-testid="skill-detail-uninstall"
-        onClick={() => void uninstall()}
+        onClick={() => void ask()}
       >
         <span className={styles.uninstall}>
           <BusyLabel busy={spinning} indicator={<KelvoSpinLoader size={18} />}>

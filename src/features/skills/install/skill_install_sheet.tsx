@@ -1,6 +1,4 @@
 import { useState } from 'react';
-import { useProvider } from '../../../core/use_provider';
-import * as DataProviders from '../../../data/data_providers';
 import type { PageEntry } from '../../../motion/pages/page_stack';
 import { MeSheetFrame, MeSheetGroup } from '../../../widgets/forms/sheet_frame';
 import { SheetPageStack } from '../../../widgets/forms/sheet_page_stack';
@@ -9,6 +7,7 @@ import { useSubmit } from '../../../widgets/forms/use_submit';
 import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import * as SkillText from '../skill_text';
+import type { SkillInstaller } from './skill_installer';
 import { levelFor, useTargets } from './use_targets';
 import { ZipRow } from './zip_row';
 import { sizeError } from './zip_size';
@@ -17,8 +16,13 @@ const hint =
   '以技能目录为顶层打包（或根目录直接放 SKILL.md），必须包含 SKILL.md，不超过 5 MB。同级已有同名技能会被拒绝，需先卸载。';
 
 /** Installs a skill from a zip file; closed with its name, which is empty when the server does not tell it. */
-export function SkillInstallSheet({ page }: { page: PageEntry<string> }) {
-  const client = useProvider(DataProviders.restClient);
+export function SkillInstallSheet({
+  page,
+  installer,
+}: {
+  page: PageEntry<string>;
+  installer: SkillInstaller;
+}) {
   const isOffline = useOfflineGuard();
   const [zip, setZip] = useState<File>();
   const [zipError, setZipError] = useState<string>();
@@ -34,14 +38,14 @@ export function SkillInstallSheet({ page }: { page: PageEntry<string> }) {
     setZipError(error);
     form.edited();
   };
-  const install = () => {
+  const submit = () => {
     if (form.busy || isOffline()) return;
     if (!zip) {
       form.edited();
       return setZipError('请先选择 zip 技能包');
     }
     void form.send(
-      () => client.installSkill({ ...levelFor(target), zip }),
+      () => installer.install({ ...levelFor(target), zip }),
       (skill) => page.pop(skill?.name ?? ''),
       (error) => ({
         // The browser reads the file only now, when it may have changed or gone.
@@ -59,7 +63,7 @@ export function SkillInstallSheet({ page }: { page: PageEntry<string> }) {
       title="安装技能"
       actionLabel="安装"
       busy={form.busy}
-      onAction={install}
+      onAction={submit}
       testIds={{ close: 'skill-install-close', action: 'skill-install-go' }}
     >
       <MeSheetGroup

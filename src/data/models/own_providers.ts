@@ -1,0 +1,98 @@
+import type {
+  DeleteAffectResult,
+  ProviderConfigView,
+  ProviderDraft,
+  ProviderModelConfigView,
+  ProviderModelDraft,
+} from '../../protocol/provider_config';
+import type { KelvoRestClient } from '../api/kelvo_rest_client';
+import type { OwnReads } from '../link/steady_reads';
+import { MadeOnce } from '../made_once';
+import { ProjectPagedList } from '../project_paged_list';
+
+interface NewModel {
+  readonly providerId: string;
+  readonly draft: ProviderModelDraft;
+}
+
+const longestPage = { limit: 200 };
+
+/** The member's own providers of models, and what the member does with them. Each change fails with the server's error. */
+export class OwnProviders {
+  readonly list: ProjectPagedList<ProviderConfigView>;
+  readonly #client: KelvoRestClient;
+  readonly #newProviders: MadeOnce<ProviderDraft, ProviderConfigView, ReadonlySet<string>>;
+  readonly #newModels: MadeOnce<NewModel, ProviderModelConfigView, ReadonlySet<string>>;
+
+  constructor(client: KelvoRestClient, reads: OwnReads) {
+    this.#client = client;
+    this.list = new ProjectPagedList({
+      reads,
+      idOf: ({ id }) => id,
+      fetch: (page) => client.pageProviderConfigs(page),
+    });
+    this.#newProviders = new MadeOnce({
+      idOf: ({ id }) => id,
+      make: (draft) => client.createProvider(draft),
+      known: () => {
+        const { loaded, nextCursor, items } = this.list;
+        return loaded && nextCursor === undefined ? idsOf(items) : undefined;
+      },
+      async find({ name, baseUrl }, known) {
+        const { items } = await client.pageProviderConfigs(longestPage);
+        return items.filter(
+          (one) => !known.has(one.id) && one.name === name && one.baseUrl === baseUrl,
+        );
+      },
+    });
+    this.#newModels = new MadeOnce({
+      idOf: ({ id }) => id,
+      make: ({ providerId, draft }) => client.createProviderModel(providerId, draft),
+      known: ({ providerId }) => {
+        const models = this.list.items.find(({ id }) => id === providerId)?.models;
+        return models && idsOf(models);
+      },
+      async find({ providerId, draft }, known) {
+        const { items } = await client.pageProviderConfigs(longestPage);
+        const models = items.find(({ id }) => id === providerId)?.models ?? [];
+        return models.filter((one) => !known.has(one.id) && one.modelId === draft.modelId);
+      },
+    });
+  }
+
+  /** A new one, unless `provider` is to be changed. */
+  save(draft: ProviderDraft, provider?: ProviderConfigView): Promise<ProviderConfigView> {
+    return this.list.changing(
+      provider ? this.#client.updateProvider(provider.id, draft) : this.#newProviders.make(draft),
+    );
+  }
+
+  remove(providerId: string): Promise<DeleteAffectResult> {
+    return this.list.changing(this.#client.deleteProvider(providerId));
+  }
+
+  /** A new one, unless `modelId` is to be changed. */
+  saveModel(
+    providerId: string,
+    draft: ProviderModelDraft,
+    modelId?: string,
+  ): Promise<ProviderModelConfigView> {
+    return this.list.changing(
+      modelId === undefined
+        ? this.#newModels.make({ providerId, draft })
+        : this.#client.updateProviderModel({ providerId, modelId, draft }),
+    );
+  }
+
+  removeModel(providerId: string, modelId: string): Promise<DeleteAffectResult> {
+    return this.list.changing(this.#client.deleteProviderModel(providerId, modelId));
+  }
+
+  dispose(): void {
+    this.list.dispose();
+  }
+}
+
+function idsOf(items: readonly { readonly id: string }[]): ReadonlySet<string> {
+  return new Set(items.map(({ id }) => id));
+}
