@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
+import { leaveFor } from './support/app_lock';
 import { journeyApp } from './support/journey_app';
 import { untilStill } from './support/until_still';
 
@@ -38,6 +39,19 @@ test('two members talk to each other', async () => {
   await shown(other, '下午三点的会还开吗？').waitFor();
   await say(other, '开的，改到小会议室了');
   await shown(one, '开的，改到小会议室了').waitFor();
+});
+
+test('what is written right after coming back arrives in its order, though the app is put away again', async () => {
+  const page = await openSharedChat('demo');
+  const { faults } = app.server;
+  faults.frameDelayMs = 700;
+  await leaveFor(page, 2);
+  const texts = ['刚回来', '马上就说', '然后又走了'];
+  for (const text of texts) await say(page, text);
+  await leaveFor(page, 2);
+  const arrived = () => sharedChat().messages.map(({ text }) => text);
+  await expect.poll(() => arrived().slice(-3)).toEqual(texts);
+  await page.getByRole('button', { name: '重新发送' }).waitFor({ state: 'detached' });
 });
 
 test('two hundred messages that came while the line was cut are all there afterwards', async () => {

@@ -1,6 +1,9 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { WebSocket } from 'ws';
 
+/** Milliseconds. */
+const tokenLookup = 100;
+
 interface CallFault {
   readonly call: string;
   readonly act: (reply: FastifyReply) => Promise<void>;
@@ -151,6 +154,12 @@ export class Faults {
       await held.released;
     }
     await this.weakLine(request);
+  }
+
+  /** A socket that identifies itself waits for this. */
+  async lookUpToken(): Promise<void> {
+    const lookup = tokenLookup + Math.random() * this.late;
+    await new Promise((resolve) => setTimeout(resolve, lookup));
   }
 
   mayPass(kind: string): boolean {

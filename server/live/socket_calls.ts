@@ -1,6 +1,6 @@
 import websocket from '@fastify/websocket';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import type { RawData, WebSocket } from 'ws';
+import { type RawData, WebSocket } from 'ws';
 import type { ServerContext } from '../api/context';
 import { type Body, intOf, mapOf, textOf } from '../core/request_values';
 import type { Faults } from '../faults';
@@ -49,13 +49,16 @@ class Link {
   private onFrame(data: RawData): void {
     const frame = parse(data);
     const kind = textOf(frame.kind);
-    if (kind === 'identify') this.identify(frame);
+    if (kind === 'identify') void this.identify(frame);
     else if (this.member) this.handle(kind, frame, this.member);
   }
 
-  private identify(frame: Body): void {
+  /** Until it is done, nothing else is heard. */
+  private async identify(frame: Body): Promise<void> {
     const { world, signIn, sockets, faults } = this.live;
     if (faults.ignoreIdentify) return;
+    await faults.lookUpToken();
+    if (this.socket.readyState !== WebSocket.OPEN) return;
     const memberId = textOf(frame.memberId);
     const refusal =
       faults.refuseIdentify ??

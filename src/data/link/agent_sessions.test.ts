@@ -4,6 +4,7 @@ import {
   ClientSessionEventEnvelope,
   ClientSessionResultEnvelope,
 } from '../../protocol/server_envelopes';
+import type { SendFrame } from './kelvo_ws_client';
 import { feedbackText, SessionGovernor } from './session_governor';
 import { TaskFlowWatch } from './task_flow_watch';
 import { WorkObserver } from './work_observer';
@@ -21,7 +22,7 @@ interface SentCmd {
 }
 
 /** Takes the frames of a sender, and answers them as the server would. */
-function linkFor(sender: { sendFrame: (frame: object) => boolean }) {
+function linkFor(sender: { sendFrame: SendFrame }) {
   const sent: SentCmd[] = [];
   const link = { sent, up: true };
   sender.sendFrame = (frame) => {
@@ -45,6 +46,7 @@ describe('commands to an agent', () => {
     const governor = new SessionGovernor((channelId) => `scope of ${channelId}`);
     const { sent } = linkFor(governor);
     const outcome = governor.reset('a1', 'c1');
+    await vi.advanceTimersByTimeAsync(0);
     expect(sent).toMatchObject([{ action: 'reset', scope: 'memory', projectKey: 'scope of c1' }]);
     governor.applyResult(result('another', { ok: false }));
     governor.applyResult(result(sent[0]?.requestId, answer));
@@ -57,9 +59,10 @@ describe('commands to an agent', () => {
     expect(await governor.stop('a1', 'c1')).toEqual({ kind: 'notSent' });
     linkFor(governor);
     const unanswered = governor.stop('a1', 'c1');
-    vi.advanceTimersByTime(20_000);
+    await vi.advanceTimersByTimeAsync(20_000);
     expect(feedbackText('stop', await unanswered)).toBe('停止指令未收到回执，结果未知');
     const signedOut = governor.stop('a1', 'c1');
+    await vi.advanceTimersByTimeAsync(0);
     governor.clearOnLogout();
     expect(await signedOut).toEqual({ kind: 'notSent' });
     expect(vi.getTimerCount()).toBe(0);
@@ -90,6 +93,18 @@ describe('watching a session', () => {
     observer.unwatch('a1', 'c1', newer);
     observer.applyResult(result(older, { ok: false }));
     expect(sent.at(-1)).toMatchObject({ action: 'unwatch' });
+  });
+
+  test('whoever asked hears that no link took the question', async () => {
+    const observer = new WorkObserver();
+    const onResult = vi.fn();
+    observer.attach({ onResult, onEvent: () => {} });
+    observer.sendFrame = () => Promise.resolve(false);
+    const requestId = observer.sendCmd('list', 'a1');
+    await vi.advanceTimersByTimeAsync(0);
+    expect(onResult).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({ requestId, ok: false }),
+    );
   });
 
   test('watchers hear once that they must watch anew', () => {

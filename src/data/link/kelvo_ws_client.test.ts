@@ -21,6 +21,7 @@ function connectedClient(random = 0) {
   });
   client.connect();
   sockets.last.accept();
+  sockets.last.hear({ kind: 'identify.ack', ok: true });
   return { client, sockets };
 }
 
@@ -32,24 +33,75 @@ function waitForNext(sockets: StandInSockets): number {
   return Date.now() - start;
 }
 
-test('whoever hears of the connection can send at once: the member is identified by then', () => {
-  const sockets = new StandInSockets();
-  const client = new KelvoWsClient({
-    url: 'ws://server/ws/client',
-    memberId: 'm1',
-    token: 't1',
-    openSocket: sockets.open,
+describe('while a link is being made', () => {
+  function connectingClient() {
+    const sockets = new StandInSockets();
+    const client = new KelvoWsClient({
+      url: 'ws://server/ws/client',
+      memberId: 'm1',
+      token: 't1',
+      openSocket: sockets.open,
+      random: () => 0,
+    });
+    client.connect();
+    return { client, sockets };
+  }
+
+  test('frames wait until the server knows the member, and go out in their order', async () => {
+    const { client, sockets } = connectingClient();
+    const first = client.sendJson({ kind: 'first' });
+    sockets.last.accept();
+    const second = client.sendJson({ kind: 'second' });
+    expect(sockets.last.sent).toEqual([expect.objectContaining({ memberId: 'm1', token: 't1' })]);
+    sockets.last.hear({ kind: 'identify.ack', ok: true });
+    expect(client.sendJson({ kind: 'third' })).toBe(true);
+    expect(sockets.last.sentKinds).toEqual(['identify', 'first', 'second', 'third']);
+    expect(await Promise.all([first, second])).toEqual([true, true]);
+    client.close();
   });
-  const sent: boolean[] = [];
-  client.state.listen(() => sent.push(client.sendJson({ kind: 'client.state' })));
-  client.connect();
-  client.connect();
-  expect(sockets.all).toHaveLength(1);
-  sockets.last.accept();
-  expect(sent).toEqual([false, true]);
-  expect(sockets.last.sentKinds).toEqual(['identify', 'client.state']);
-  expect(sockets.last.sent[0]).toMatchObject({ memberId: 'm1', token: 't1' });
-  client.close();
+
+  test('a lost try does not lose them, 10 s without a link do', async () => {
+    const { client, sockets } = connectingClient();
+    const lost = client.sendJson({ kind: 'lost' });
+    vi.advanceTimersByTime(5000);
+    const kept = client.sendJson({ kind: 'kept' });
+    sockets.last.close();
+    vi.advanceTimersByTime(5000);
+    expect(await lost).toBe(false);
+    sockets.last.accept();
+    sockets.last.hear({ kind: 'identify.ack', ok: true });
+    expect(await kept).toBe(true);
+    expect(sockets.last.sentKinds).toEqual(['identify', 'kept']);
+    client.close();
+  });
+
+  test('whoever sends between two tries has the next one made now', async () => {
+    const { client, sockets } = connectingClient();
+    for (let n = 0; n < 6; n++) {
+      sockets.last.close();
+      if (n < 5) vi.advanceTimersToNextTimer();
+    }
+    const tries = sockets.all.length;
+    const sent = client.sendJson({});
+    expect(sockets.all).toHaveLength(tries + 1);
+    client.close();
+    expect(await sent).toBe(false);
+  });
+
+  test('putting the app away does not keep them from going out', async () => {
+    const { client, sockets } = connectingClient();
+    const sent = client.sendJson({ kind: 'msg.send' });
+    client.suspend();
+    sockets.last.close();
+    vi.advanceTimersByTime(250);
+    sockets.last.accept();
+    sockets.last.hear({ kind: 'identify.ack', ok: true });
+    expect(await sent).toBe(true);
+    sockets.last.close();
+    vi.advanceTimersByTime(600_000);
+    expect(sockets.all).toHaveLength(2);
+    client.close();
+  });
 });
 
 test('frames that are no envelope do no harm', () => {
@@ -158,8 +210,7 @@ describe('a request', () => {
       'request 帧必须带 requestId',
     );
     const late = client.request({ requestId: 'r1' }, 'memory.result', 20_000);
-    vi.advanceTimersByTime(20_000);
-    await expect(late).rejects.toThrow();
+    await Promise.all([expect(late).rejects.toThrow(), vi.advanceTimersByTimeAsync(20_000)]);
     expect(sockets.last.sent).toHaveLength(2);
     client.close();
     expect(await client.request({ requestId: 'r1' }, 'memory.result', 1)).toBeUndefined();

@@ -5,9 +5,16 @@ import type { KelvoEnvelope } from '../../protocol/client_envelope_decoder';
 import * as ClientEnvelopeDecoder from '../../protocol/client_envelope_decoder';
 import { clientIdentifyEnvelope } from '../../protocol/client_frames';
 import type { ClientIdentifyAckEnvelope } from '../../protocol/server_envelopes';
+import { WaitingFrames } from './waiting_frames';
 import { openWsSocket, type WsSocket, type WsSocketOpener } from './ws_socket';
 
 export type WsConnectionState = 'disconnected' | 'connecting' | 'connected';
+
+/**
+ * Sends a frame and tells whether it went out: at once on a link that stands and when there is no way to one, else when
+ * the link that is being made takes it.
+ */
+export type SendFrame = (frame: object) => boolean | Promise<boolean>;
 
 export type EnvelopeOf<K extends KelvoEnvelope['kind']> = Extract<KelvoEnvelope, { kind: K }>;
 
@@ -40,6 +47,9 @@ export class KelvoWsClient {
   readonly #state = new ValueNotifier<WsConnectionState>('disconnected');
   /** The one that counts, open or opening; whatever an earlier one still does is ignored. */
   #socket: WsSocket | undefined;
+  /** The one on which the server hears the member; what comes earlier may be dropped there. */
+  #heardOn: WsSocket | undefined;
+  readonly #waiting = new WaitingFrames();
   #attempts = 0;
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined;
   #clockTimer: ReturnType<typeof setInterval> | undefined;
@@ -77,12 +87,17 @@ export class KelvoWsClient {
     this.#state.value = 'connecting';
   }
 
-  /** Whether the frame went out; it does not wait for a connection. */
-  sendJson(frame: object): boolean {
-    if (!this.#socket || this.#state.value !== 'connected') return false;
-    this.#socket.add(JSON.stringify(frame));
-    return true;
-  }
+  /** Until the server knows the member, the frame waits. A client that pauses between two tries makes the next one now. */
+  readonly sendJson: SendFrame = (frame) => {
+    if (this.#closed) return false;
+    if (this.#socket && this.#heardOn === this.#socket) {
+      this.#socket.add(JSON.stringify(frame));
+      return true;
+    }
+    const goingOut = this.#waiting.add(frame);
+    if (this.#state.value === 'disconnected') this.forceReconnect();
+    return goingOut.finally(() => this.#restIfDone());
+  };
 
   /**
    * Sends the frame and waits for the envelope of `resultKind` that carries its request id.
@@ -94,30 +109,39 @@ export class KelvoWsClient {
     timeout: number,
   ): Promise<EnvelopeOf<K> | undefined> {
     if (!frame.requestId) throw new TypeError('request 帧必须带 requestId');
-    return new Promise((resolve, reject) => {
-      const end = () => {
-        clearTimeout(timer);
-        stopListening();
-      };
-      const stopListening = this.pushStream.listen((envelope) => {
+    let stopListening = () => {};
+    const answer = new Promise<EnvelopeOf<K>>((resolve) => {
+      stopListening = this.pushStream.listen((envelope) => {
         if (envelope.kind !== resultKind || envelope.requestId !== frame.requestId) return;
-        end();
         resolve(envelope as EnvelopeOf<K>);
       });
-      const timer = setTimeout(() => {
-        end();
-        reject(new DOMException(`no ${resultKind} within ${timeout} ms`, 'TimeoutError'));
-      }, timeout);
-      if (!this.sendJson(frame)) {
-        end();
-        resolve(undefined);
-      }
     });
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const silence = () =>
+      new Promise<never>((_, reject) => {
+        const error = new DOMException(`no ${resultKind} within ${timeout} ms`, 'TimeoutError');
+        timer = setTimeout(reject, timeout, error);
+      });
+    try {
+      if (!(await this.sendJson(frame))) return undefined;
+      return await Promise.race([answer, silence()]);
+    } finally {
+      clearTimeout(timer);
+      stopListening();
+    }
+  }
+
+  /** The server knows the member, or is one that never says so: what waits goes out. */
+  letFramesOut(): void {
+    const socket = this.#socket;
+    if (!socket || this.#state.value !== 'connected') return;
+    this.#heardOn = socket;
+    this.#waiting.sendAll((frame) => socket.add(JSON.stringify(frame)));
   }
 
   /** Drops the connection and makes a new one at once. */
   forceReconnect(): void {
-    if (this.#closed || this.#suspended) return;
+    if (this.#closed || this.#rests) return;
     this.#cancelReconnect();
     this.#attempts = 0;
     this.#abandonSocket();
@@ -137,15 +161,12 @@ export class KelvoWsClient {
     this.#scheduleReconnect();
   }
 
-  /** The app is in the background: an open connection stays, a lost one is not made anew. */
+  /** The app is in the background: an open connection stays, a lost one is made anew only for what waits to go out. */
   suspend(): void {
     if (this.#closed || this.#suspended) return;
     this.#suspended = true;
     clearInterval(this.#clockTimer);
-    this.#cancelReconnect();
-    if (this.#state.value !== 'connecting') return;
-    this.#abandonSocket();
-    this.#state.value = 'disconnected';
+    this.#restIfDone();
   }
 
   resume(): void {
@@ -160,12 +181,24 @@ export class KelvoWsClient {
     clearInterval(this.#clockTimer);
     this.#cancelReconnect();
     this.#abandonSocket();
+    this.#waiting.giveUp();
+    this.#state.value = 'disconnected';
+  }
+
+  get #rests(): boolean {
+    return this.#suspended && this.#waiting.isEmpty;
+  }
+
+  #restIfDone(): void {
+    if (!this.#rests) return;
+    this.#cancelReconnect();
+    if (this.#state.value !== 'connecting') return;
+    this.#abandonSocket();
     this.#state.value = 'disconnected';
   }
 
   #identify(socket: WsSocket): void {
     const { memberId, token } = this.#setup;
-    // Before anyone hears of the connection: whoever does may send at once.
     socket.add(JSON.stringify(clientIdentifyEnvelope({ ts: this.#now(), memberId, token })));
     this.#state.value = 'connected';
   }
@@ -174,7 +207,10 @@ export class KelvoWsClient {
     const json = parseObject(frame);
     if (!json) return;
     const envelope = ClientEnvelopeDecoder.decode(json);
-    if (envelope.kind === 'identify.ack' && envelope.ok) this.#attempts = 0;
+    if (envelope.kind === 'identify.ack' && envelope.ok) {
+      this.#attempts = 0;
+      this.letFramesOut();
+    }
     this.pushStream.emit(envelope);
   }
 
@@ -191,7 +227,7 @@ export class KelvoWsClient {
   }
 
   #scheduleReconnect(): void {
-    if (this.#closed || this.#suspended || this.#reconnectTimer !== undefined) return;
+    if (this.#closed || this.#rests || this.#reconnectTimer !== undefined) return;
     const delay = Math.min(firstDelay * 2 ** Math.min(this.#attempts, 10), longestDelay);
     this.#attempts += 1;
     this.#reconnectTimer = setTimeout(

@@ -2,6 +2,7 @@ import { nowMs } from '../../core/time_stamp_util';
 import { clientSessionCmdEnvelope } from '../../protocol/client_frames';
 import { requestId } from '../../protocol/request_id';
 import type { ClientSessionResultEnvelope } from '../../protocol/server_envelopes';
+import type { SendFrame } from './kelvo_ws_client';
 
 export type SessionCmdAction = 'stop' | 'reset';
 
@@ -23,7 +24,7 @@ const answerTimeout = 20_000;
 /** Stops an agent's work in a conversation, or makes it begin the conversation anew. */
 export class SessionGovernor {
   /** Set once there is a link. */
-  sendFrame: (frame: object) => boolean = () => false;
+  sendFrame: SendFrame = () => false;
 
   readonly #scopeOf: (channelId: string) => string | undefined;
   readonly #pending = new Map<string, PendingCmd>();
@@ -69,7 +70,7 @@ export class SessionGovernor {
       scope: action === 'reset' ? 'memory' : undefined,
       projectKey: this.#scopeOf(channelId),
     });
-    if (!this.sendFrame(frame)) return { kind: 'notSent' };
+    if (!(await this.sendFrame(frame))) return { kind: 'notSent' };
     return new Promise((finish) => {
       const timer = setTimeout(() => this.#finish(id, { kind: 'timedOut' }), answerTimeout);
       this.#pending.set(id, { finish, timer });

@@ -2,12 +2,12 @@ import { Emitter } from '../../core/notifier';
 import { nowMs } from '../../core/time_stamp_util';
 import { clientSessionCmdEnvelope } from '../../protocol/client_frames';
 import { requestId } from '../../protocol/request_id';
-import type {
-  ClientSessionEventEnvelope,
+import {
+  type ClientSessionEventEnvelope,
   ClientSessionResultEnvelope,
 } from '../../protocol/server_envelopes';
 import type { WorkSessionEvent } from '../../protocol/work_session';
-import type { WsConnectionState } from './kelvo_ws_client';
+import type { SendFrame, WsConnectionState } from './kelvo_ws_client';
 
 export interface WorkObserverListener {
   onResult(result: ClientSessionResultEnvelope): void;
@@ -36,7 +36,7 @@ export class WorkObserver {
   readonly seen = new Map<string, WorkSessionEvent[]>();
 
   /** Set once there is a link. */
-  sendFrame: (frame: object) => boolean = () => false;
+  sendFrame: SendFrame = () => false;
 
   /** The work status panel's; it hears everything before the others. */
   #attached: WorkObserverListener | undefined;
@@ -60,7 +60,10 @@ export class WorkObserver {
       // Sessions are listed for the agent as a whole.
       channelId: action === 'list' ? undefined : channelId,
     });
-    return this.sendFrame(frame) ? id : undefined;
+    const goingOut = this.sendFrame(frame);
+    if (goingOut === false) return undefined;
+    if (goingOut !== true) void goingOut.then((wentOut) => wentOut || this.#noteUnsent(id));
+    return id;
   }
 
   /** The request id, which the events of the session will carry and `unwatch` asks for. */
@@ -131,6 +134,12 @@ export class WorkObserver {
     this.#listeners.clear();
     this.#watches.clear();
     this.seen.clear();
+  }
+
+  /** Whoever asked is told, as by a refusal. */
+  #noteUnsent(requestId: string): void {
+    const error = '连接未就绪，请稍后重试';
+    this.applyResult(ClientSessionResultEnvelope.of({ requestId, ok: false, error }));
   }
 
   #everyone(): readonly WorkObserverListener[] {

@@ -14,6 +14,7 @@ import {
   type EnvelopeOf,
   identifyRetryable,
   KelvoWsClient,
+  type SendFrame,
   type WsConnectionState,
 } from './kelvo_ws_client';
 
@@ -121,8 +122,11 @@ export class WsConnectionManager {
     this.#state.dispose();
   }
 
-  /** Whether the frame went out. */
-  readonly sendJson = (frame: object): boolean => this.#client?.sendJson(frame) ?? false;
+  /** Without a network, nothing waits for a link. */
+  readonly sendJson: SendFrame = (frame) => {
+    const isPossible = this.#state.value === 'connected' || this.#setup.connectivity.online.value;
+    return isPossible && (this.#client?.sendJson(frame) ?? false);
+  };
 
   /** The answer to a frame; undefined when it could not be sent, a failure when none comes. */
   async request<K extends KelvoEnvelope['kind']>(
@@ -150,10 +154,13 @@ export class WsConnectionManager {
     if (state !== 'connected') {
       this.#to.presence.onDisconnected();
       this.#forgetIdentified();
-    } else if (!this.#background && !this.#identifyOverdue) {
+    } else if (this.#identifyOverdue) {
+      this.#client?.letFramesOut();
+    } else if (!this.#background) {
       this.#identifyTimer ??= setTimeout(() => {
         this.#identifyTimer = undefined;
         this.#identifyOverdue = true;
+        this.#client?.letFramesOut();
         this.#resync();
       }, identifyTimeout);
     }
@@ -237,9 +244,8 @@ export class WsConnectionManager {
     const registrationId = this.#registrationId;
     const told = this.#told;
     if (told?.foreground === foreground && told.registrationId === registrationId) return;
-    if (this.sendJson(clientStateEnvelope({ ts: nowMs(), foreground, registrationId }))) {
-      this.#told = { foreground, registrationId };
-    }
+    this.#told = { foreground, registrationId };
+    void this.sendJson(clientStateEnvelope({ ts: nowMs(), foreground, registrationId }));
   }
 
   #forgetIdentified(): void {

@@ -68,10 +68,15 @@ export class OwnMessages {
     this.#emitPatch(message.echo);
   }
 
-  /** The link took its frame. */
+  noteHandedOver(localId: string): void {
+    const message = this.#held.unsent.get(localId);
+    if (message) message.handedOver = true;
+  }
+
+  /** Its frame has left. */
   noteWentOut(localId: string): void {
     const message = this.#held.unsent.get(localId);
-    if (message) message.wentOut = true;
+    if (message) message.handedOver = message.wentOut = true;
   }
 
   markSendFailed(localId: string): void {

@@ -1,6 +1,6 @@
 import { nowMs } from '../../core/time_stamp_util';
 import { clientReadMarkEnvelope } from '../../protocol/client_frames';
-import type { WsConnectionState } from '../link/kelvo_ws_client';
+import type { SendFrame, WsConnectionState } from '../link/kelvo_ws_client';
 
 interface ReadChannels {
   channelOf(channelId: string): { readonly lastActiveTs: number } | undefined;
@@ -10,39 +10,39 @@ interface ReadChannels {
 /** Tells the server how far the member has read, and clears the chat's unread count. */
 export class ReadMarker {
   readonly #channels: ReadChannels;
-  readonly #sendFrame: (frame: object) => boolean;
-  /** How far the member has read in chats while the link was down. */
-  readonly #unsent = new Map<string, number>();
+  readonly #sendFrame: SendFrame;
+  /** How far the member has read in chats while no link could be had. */
+  #unsent = new Map<string, number>();
 
-  constructor(channels: ReadChannels, sendFrame: (frame: object) => boolean) {
+  constructor(channels: ReadChannels, sendFrame: SendFrame) {
     this.#channels = channels;
     this.#sendFrame = sendFrame;
   }
 
-  /** Whether the mark went out; without it the count stays until the link is back. */
-  markRead(channelId: string): boolean {
+  /** Everything in the chat is read. The count stays until the server can be told. */
+  markRead(channelId: string): void {
     // The device's clock may be behind the server's.
-    const lastActiveTs = this.#channels.channelOf(channelId)?.lastActiveTs ?? 0;
-    return this.#send(channelId, Math.max(nowMs(), lastActiveTs));
+    void this.#send(channelId, Math.max(nowMs(), this.#lastActiveTs(channelId)));
   }
 
   handleConnectionState(state: WsConnectionState): void {
     if (state !== 'connected') return;
-    for (const [channelId, lastReadTs] of [...this.#unsent]) this.#send(channelId, lastReadTs);
+    for (const [channelId, lastReadTs] of this.#unsent) void this.#send(channelId, lastReadTs);
   }
 
   clearOnLogout(): void {
-    this.#unsent.clear();
+    this.#unsent = new Map();
   }
 
-  #send(channelId: string, lastReadTs: number): boolean {
-    const isSent = this.#sendFrame(clientReadMarkEnvelope({ ts: nowMs(), channelId, lastReadTs }));
-    if (isSent) {
-      this.#unsent.delete(channelId);
-      this.#channels.markChannelRead(channelId);
-    } else {
-      this.#unsent.set(channelId, lastReadTs);
-    }
-    return isSent;
+  async #send(channelId: string, lastReadTs: number): Promise<void> {
+    const unsent = this.#unsent;
+    unsent.delete(channelId);
+    const frame = clientReadMarkEnvelope({ ts: nowMs(), channelId, lastReadTs });
+    if (await this.#sendFrame(frame)) this.#channels.markChannelRead(channelId);
+    else unsent.set(channelId, Math.max(lastReadTs, unsent.get(channelId) ?? 0));
+  }
+
+  #lastActiveTs(channelId: string): number {
+    return this.#channels.channelOf(channelId)?.lastActiveTs ?? 0;
   }
 }

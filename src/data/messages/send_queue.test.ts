@@ -360,6 +360,7 @@ test('an answer to a decision tells how it ended', async () => {
 
   link.online = true;
   const taken = queue.sendDecisionAnswer(answer);
+  await settled();
   expect(frames[0]).toMatchObject({
     replyToId: 'asked',
     decisionId: 'd',
@@ -378,12 +379,14 @@ test('an answer to a decision tells how it ended', async () => {
   expect(await taken).toEqual({ offline: false, serverId: 'm1' });
 
   const refused = queue.sendDecisionAnswer(answer);
+  await settled();
   const { clientMsgId } = frames[1] ?? {};
   const rejection = { channelId: 'c', clientMsgId, code: 'X', reason: 'no' };
   messages.applyRejected(ClientMsgRejectedEnvelope.of(rejection));
   expect(await refused).toEqual({ offline: false, reason: 'no' });
 
   const unanswered = queue.sendDecisionAnswer(answer);
+  await settled();
   vi.advanceTimersByTime(10_000);
   const { lateServerId } = await unanswered;
   expect(messages.messagesOf('c').map(({ id }) => id)).toEqual(['m1']);

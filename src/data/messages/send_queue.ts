@@ -3,6 +3,7 @@ import { nowMs } from '../../core/time_stamp_util';
 import { clientMsgSendEnvelope } from '../../protocol/client_frames';
 import { Message, MessageMedia, MessageReplyTo } from '../../protocol/message';
 import { requestId } from '../../protocol/request_id';
+import type { SendFrame } from '../link/kelvo_ws_client';
 import * as LocalMediaUrl from './local_media_url';
 import type { MessageRepository } from './message_repository';
 import { replySnapshotOf } from './reply_snapshot';
@@ -31,8 +32,7 @@ interface SendQueueSetup {
   messages: MessageRepository;
   /** While another session of the chat is on its way: whether the chat shows it in the end. */
   chosenSession: (channelId: string) => Promise<boolean> | undefined;
-  /** Whether the frame went out. */
-  sendFrame: (frame: object) => boolean;
+  sendFrame: SendFrame;
   /** The link took a frame and gives no answer. */
   suspectHalfOpen: () => void;
   upload: (file: { file: Blob; name: string }) => Promise<UploadedFile>;
@@ -155,7 +155,7 @@ export class SendQueue {
     if (message?.state !== 'failed' || message.echo.channelId !== channelId) return;
     this.#messages.own.markSending(localId);
     if (message.staged) void this.#uploadThenSend(localId);
-    else if (message.echo.media) this.#transmit(localId);
+    else if (message.echo.media) void this.#transmit(localId);
     else this.#sendWords(message.echo);
   }
 
@@ -167,7 +167,7 @@ export class SendQueue {
     this.#messages.own.unwatchLate(clientMsgId);
     answer.onClientMsgId?.(clientMsgId);
     const frame = frameOf({ clientMsgId, echo, replyToId }, { decisionId, batchId, batchTotal });
-    if (!this.#setup.sendFrame(frame)) return { offline: true };
+    if (!(await this.#setup.sendFrame(frame))) return { offline: true };
     this.#messages.own.appendLocalMessage(echo, { clientMsgId, replyToId });
     this.#awaitAnswer(echo.id);
     return new Promise((resolve) => {
@@ -237,7 +237,7 @@ export class SendQueue {
     const before = this.#lastWords.get(channelId);
     if (!before && this.#filesAbove(id).every(([, { isPassed }]) => isPassed)) {
       this.#passFiles(id);
-      this.#transmit(id);
+      void this.#transmit(id);
       return;
     }
     const turn = this.#sendAfterFiles(id, before).finally(() => {
@@ -332,16 +332,17 @@ export class SendQueue {
     return false;
   }
 
-  /** Sends what the echo says; it is marked as failed when the link does not take it. */
-  #transmit(localId: string): boolean {
+  /** Sends what the echo says; it is marked as failed when that does not go out. */
+  async #transmit(localId: string): Promise<boolean> {
+    const { session } = this.#messages.unsentOf(localId) ?? {};
+    // The server puts a message into the session that it knows of.
+    if (session) await session;
     const message = this.#messages.unsentOf(localId);
     if (message?.state !== 'sending') return false;
-    if (message.session) {
-      // The server puts a message into the session that it knows of.
-      void message.session.then(() => this.#transmit(localId));
-      return true;
-    }
-    const sent = this.#setup.sendFrame(frameOf(message));
+    this.#messages.own.noteHandedOver(localId);
+    const goingOut = this.#setup.sendFrame(frameOf(message));
+    // What is known at once also shows at once.
+    const sent = typeof goingOut === 'boolean' ? goingOut : await goingOut;
     if (sent) this.#awaitAnswer(localId);
     else this.#messages.own.markSendFailed(localId);
     return sent;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { settled } from '../testing/message_stand_ins';
 import * as ImageSizeRule from './image_size_rule';
 import * as MentionRule from './mention_rule';
 import { ReadMarker } from './read_marker';
@@ -58,7 +59,7 @@ test('pictures are decoded as large as they are shown', () => {
   expect(ImageSizeRule.viewer(box, 2)).toEqual({ width: 800, height: 400 });
 });
 
-test('a read mark reaches the last activity, also of a clock ahead of ours; without a link it waits for one', () => {
+test('a read mark reaches the last activity, also of a clock ahead of ours; without a link it waits for one', async () => {
   const read: string[] = [];
   const frames: object[] = [];
   let online = false;
@@ -67,13 +68,15 @@ test('a read mark reaches the last activity, also of a clock ahead of ours; with
     { channelOf: () => ({ lastActiveTs }), markChannelRead: (id) => read.push(id) },
     (frame) => online && frames.push(frame) > 0,
   );
-  expect([marker.markRead('c'), read]).toEqual([false, []]);
+  marker.markRead('c');
+  await settled();
+  expect(read).toEqual([]);
   online = true;
   marker.handleConnectionState('connected');
+  await settled();
   expect(read).toEqual(['c']);
   const mark = { kind: 'read.mark', channelId: 'c', lastReadTs: lastActiveTs };
   expect(frames).toMatchObject([mark]);
   marker.handleConnectionState('connected');
-  expect([marker.markRead('c'), read]).toEqual([true, ['c', 'c']]);
-  expect(frames).toMatchObject([mark, mark]);
+  expect(frames).toHaveLength(1);
 });

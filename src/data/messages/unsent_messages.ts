@@ -34,6 +34,8 @@ export interface UnsentMessage {
   /** Until it is uploaded. */
   staged?: StagedFile;
   state: SendState;
+  /** The link has its frame, though it may not have left yet. */
+  handedOver?: boolean;
   /** A frame left at some time: the server may have it, whatever followed. */
   wentOut?: boolean;
   /** The newest message of the server that the chat held when this one was written. */
@@ -94,10 +96,11 @@ export class UnsentMessages {
     return shown;
   }
 
-  /** Whether a message of the chat went out and is still waited for. */
+  /** Whether a message of the chat is with the link or the server. */
   isAnswerDue(channelId: string): boolean {
     return [...this.#byLocalId.values()].some(
-      ({ echo, wentOut, state }) => echo.channelId === channelId && wentOut && state === 'sending',
+      ({ echo, handedOver, state }) =>
+        echo.channelId === channelId && handedOver && state === 'sending',
     );
   }
 

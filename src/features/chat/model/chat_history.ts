@@ -121,13 +121,13 @@ export class ChatHistory {
     this.#setup.messages.history.noteReadingBack(this.#channelId, readsBack);
   }
 
-  /** Whether a read mark went out; without `force` only when something is unread. */
-  markReadIfNeeded({ force = false } = {}): boolean {
+  /** Without `force` only when something is unread. */
+  markReadIfNeeded({ force = false } = {}): void {
     const { channels, readMarker } = this.#setup;
     const row = channels.channelOf(this.#channelId);
     const isUnread =
       (row && (row.unreadCount > 0 || row.markedUnread)) || channels.isMentioned(this.#channelId);
-    return (force || isUnread) && readMarker.markRead(this.#channelId);
+    if (force || isUnread) readMarker.markRead(this.#channelId);
   }
 
   /** The loads of further pages answer whether messages came. */

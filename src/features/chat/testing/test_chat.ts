@@ -119,7 +119,7 @@ export class TestChat {
       sessions,
       resync,
       reads: new SteadyReads(),
-      readMarker: { markRead: (id) => this.readMarks.push(id) > 0 },
+      readMarker: { markRead: (id) => void this.readMarks.push(id) },
       sendQueue: new SendQueue({
         memberId: () => 'me',
         memberName: () => '我',
