@@ -24,6 +24,7 @@ export abstract class PagedSearch<T> extends ChangeNotifier {
   readonly #reads = new SteadyReads();
   #query?: string;
   #settled = false;
+  #failed = false;
   /** What is in view: the answer to the last query that had one. */
   #shown?: ProjectPagedList<T>;
   #unlisten?: Unsubscribe;
@@ -36,8 +37,14 @@ export abstract class PagedSearch<T> extends ChangeNotifier {
     this.#source = source;
   }
 
+  /** Of the last query that had an answer. */
   get items(): readonly T[] {
     return this.#shown?.items ?? nothing;
+  }
+
+  /** The same, but nothing once the current query has failed: earlier results must not pass for its own. */
+  get found(): readonly T[] {
+    return this.#failed ? nothing : this.items;
   }
 
   get paging(): boolean {
@@ -53,9 +60,9 @@ export abstract class PagedSearch<T> extends ChangeNotifier {
     return this.#settled;
   }
 
-  /** It failed, and there is no earlier answer to show instead. */
+  /** The current query did. */
   get failed(): boolean {
-    return this.#settled && this.#shown === undefined;
+    return this.#failed;
   }
 
   ask(text: string): void {
@@ -64,6 +71,7 @@ export abstract class PagedSearch<T> extends ChangeNotifier {
     this.pause();
     this.#query = query;
     this.#settled = false;
+    this.#failed = false;
     this.#request = new AbortController();
     if (query === '') void this.#load(query);
     else this.#timer = setTimeout(() => void this.#load(query), typingPause);
@@ -137,6 +145,7 @@ export abstract class PagedSearch<T> extends ChangeNotifier {
       return;
     }
     this.#settled = true;
+    this.#failed = !list.loaded;
     if (!list.loaded) this.release(list);
     this.take(query, list.loaded ? list : undefined);
     this.notify();

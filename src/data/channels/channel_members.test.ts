@@ -150,6 +150,10 @@ describe('a search', () => {
     expect(search.settled).toBe(false);
     await pass(150);
     expect([search.settled, found()]).toEqual([true, ['a1', 'a2']]);
+    expect([search.failed, search.found]).toEqual([true, []]);
+    search.retry();
+    await pass(150);
+    expect([search.failed, found()]).toEqual([false, ['b1', 'b2']]);
   });
 
   test('leaves the shared list to others when it ends', async () => {

@@ -4,6 +4,7 @@ import type { CacheDownloadResult, CacheProgressEvent } from './attachment_cache
 import type { CacheEntryInfo } from './attachment_cache_store';
 import { deriveCacheKey } from './attachment_key';
 import type { AttachmentMediaGateway, MediaActionResult } from './attachment_media_gateway';
+import type { CacheErrorCode } from './cache_error';
 
 /** `miss`: not on the device, or its last download failed. */
 export type AttachmentCacheStatus = 'unknown' | 'miss' | 'downloading' | 'cached';
@@ -26,6 +27,9 @@ export interface AttachmentState {
 
 /** Failures have a message for the member. */
 export type CacheOpResult = MediaActionResult;
+
+/** With the reason of a failed download, where there was one. */
+export type CacheFetchResult = CacheOpResult & { readonly code?: CacheErrorCode };
 
 /** Where a picture is found: the address always, the file once it is cached. */
 export interface AttachmentImageSrc {
@@ -153,7 +157,7 @@ export class AttachmentCache {
     }
   }
 
-  async download(url: string, fileName: string): Promise<CacheOpResult> {
+  async download(url: string, fileName: string): Promise<CacheFetchResult> {
     const key = deriveCacheKey(url);
     return key === undefined ? notCacheable : this.#download(key, fileName);
   }
@@ -222,7 +226,7 @@ export class AttachmentCache {
     if (isMissing) await this.#download(key, fileName, true);
   }
 
-  async #download(key: string, fileName: string, auto = false): Promise<CacheOpResult> {
+  async #download(key: string, fileName: string, auto = false): Promise<CacheFetchResult> {
     const login = this.#login;
     const before = login.states.get(key);
     if (before?.status === 'cached') return { ok: true };

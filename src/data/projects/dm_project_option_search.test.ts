@@ -75,7 +75,7 @@ test('after a failed search the results before it stay; the whole list can be as
   await pass(150);
   search.ask('fail');
   await pass(150);
-  expect([names(), search.settled, search.failed]).toEqual([['a'], true, false]);
+  expect([names(), search.settled, search.failed]).toEqual([['a'], true, true]);
   fetchPage.mockRejectedValueOnce(new Error('offline'));
   search.ask('');
   await pass(0);

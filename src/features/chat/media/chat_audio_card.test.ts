@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../../core/notifier';
+import type { CacheFetchResult } from '../../../data/media/attachment_cache';
 import { ChatAudioCard } from './chat_audio_card';
 import { ChatAudioDurations } from './chat_audio_durations';
 import { ChatAudioFocus } from './chat_audio_focus';
@@ -69,7 +70,10 @@ function device({ waits = false } = {}) {
       loans.open++;
       return { url: Promise.resolve(path), readyUrl: path, release: () => void loans.open-- };
     },
-    download: vi.fn(async () => ({ ok: true }) as const),
+    download: vi.fn(async (url: string): Promise<CacheFetchResult> => {
+      files.set(url, `file:${url}`);
+      return { ok: true };
+    }),
     signedRemoteUrl: (url: string) => `server:${url}`,
   };
   const focus = new ChatAudioFocus();
@@ -105,7 +109,7 @@ test('one that begins to play silences the other, which goes on from there', asy
   expect([first.playing.value, second.playing.value]).toEqual([false, true]);
   await first.toggle();
   expect([first.playing.value, second.playing.value]).toEqual([true, false]);
-  expect(players[0]?.log).toEqual(['server:/uploads/a', 'play', 'pause', 'play']);
+  expect(players[0]?.log).toEqual(['file:/uploads/a', 'play', 'pause', 'play']);
 
   // One that is gone is not paused any more.
   first.dispose();
@@ -124,11 +128,32 @@ test('of two that open slowly, the one that was tapped last plays', async () => 
   expect([first.playing.value, second.playing.value]).toEqual([false, true]);
 });
 
-test('plays from the server until the file is here, and then from the start only', async () => {
+test('it loads until it sounds, from the device alone; nobody waits for one that gave way', async () => {
+  const { card, cache, players } = device();
+  let arrive = (_: CacheFetchResult) => {};
+  cache.download.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)));
+  const voice = card();
+  const starting = voice.toggle();
+  expect(voice.loading.value).toBe(true);
+  await card('/uploads/b').toggle();
+  expect(voice.loading.value).toBe(false);
+  arrive({ ok: false, message: '网络异常，下载中断', code: 'network' });
+  // The member hears another one by now.
+  expect(await starting).toBe(true);
+
+  cache.download.mockResolvedValueOnce({ ok: false, message: '附件不存在', code: 'notFound' });
+  expect(await voice.toggle()).toBe(false);
+  expect([voice.loading.value, voice.playing.value]).toEqual([false, false]);
+  expect(await voice.toggle()).toBe(true);
+  expect([voice.loading.value, voice.playing.value]).toEqual([false, true]);
+  expect(players[0]?.log).toEqual(['pause', `file:${sound.url}`, 'play']);
+});
+
+test('what a full device cannot keep plays from the server, until the file is here after all', async () => {
   const { card, players, cache, arrive, loans } = device();
+  cache.download.mockResolvedValueOnce({ ok: false, message: '本地磁盘写入失败', code: 'disk' });
   const voice = card();
   await voice.toggle();
-  expect(cache.download).toHaveBeenCalledWith(sound.url, sound.fileName);
   expect(voice.duration.value).toBe(12_400);
   const [player] = players;
   player?.tell({ position: 5000 });
@@ -156,7 +181,7 @@ test('what cannot be played stays silent, and the next tap tries again', async (
   const { card, players, arrive } = device();
   arrive('/uploads/a', 'broken');
   const voice = card('/uploads/a');
-  await voice.toggle();
+  expect(await voice.toggle()).toBe(false);
   expect(voice.playing.value).toBe(false);
   arrive('/uploads/a', 'whole');
   await voice.toggle();
@@ -173,7 +198,7 @@ test('a card that goes while its sound is being opened never plays it', async ()
   voice.dispose();
   players[0]?.open();
   await starting;
-  expect(players[0]?.log).toEqual([`server:${sound.url}`, 'end']);
+  expect(players[0]?.log).toEqual([`file:${sound.url}`, 'end']);
 });
 
 test('files on the device are measured one after another, and each once', async () => {

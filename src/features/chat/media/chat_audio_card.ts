@@ -27,6 +27,8 @@ interface AudioCardSetup {
 /** Plays the sound of one message, a voice or music, from a tap on its card on. Times are in milliseconds. */
 export class ChatAudioCard implements ChatAudioFocusable {
   readonly playing = new ValueNotifier(false);
+  /** It will play as soon as it can. */
+  readonly loading = new ValueNotifier(false);
   readonly position = new ValueNotifier(0);
   /** Undefined until the sound has been on the device, or has been played. */
   readonly duration: ValueNotifier<number | undefined>;
@@ -55,25 +57,35 @@ export class ChatAudioCard implements ChatAudioFocusable {
     return unlisten;
   }
 
-  /** Plays or pauses. Of several that take their time to open, the one that was tapped last plays. */
-  async toggle(): Promise<void> {
+  /**
+   * Plays or pauses. Of several that take their time to open, the one that was tapped last plays. False when it was
+   * to play and cannot; the next tap tries again.
+   */
+  async toggle(): Promise<boolean> {
     const { focus } = this.#setup;
-    if (this.playing.value) return this.#player?.pause();
+    if (this.playing.value) {
+      this.#player?.pause();
+      return true;
+    }
     focus.claim(this);
-    if (this.#starting) return;
+    this.loading.value = true;
+    if (this.#starting) return true;
     this.#starting = true;
     try {
       const player = await this.#openPlayer();
-      if (!this.#disposed && focus.isHeldBy(this)) await player.play();
+      if (this.#isWanted) await player.play();
+      return true;
     } catch (error) {
-      // The next tap tries again.
       console.debug('[audio] did not play', error);
+      return !this.#isWanted;
     } finally {
       this.#starting = false;
+      this.loading.value = false;
     }
   }
 
   pauseFromOther(): void {
+    this.loading.value = false;
     this.#player?.pause();
   }
 
@@ -88,10 +100,14 @@ export class ChatAudioCard implements ChatAudioFocusable {
     return deriveCacheKey(this.#sound.url);
   }
 
-  /** Gives the player with something to play: the file where there is one, else what the server has. */
+  get #isWanted(): boolean {
+    return !this.#disposed && this.#setup.focus.isHeldBy(this);
+  }
+
+  /** Gives the player with the file, or with what the server has where the device cannot keep it. */
   async #openPlayer(): Promise<ChatAudioPlayer> {
     const { cache, createPlayer, file } = this.#setup;
-    const { url, fileName } = this.#sound;
+    const { url } = this.#sound;
     const player = this.#player ?? createPlayer();
     if (!this.#player) player.playback.listen((playback) => this.#onPlayback(playback));
     this.#player = player;
@@ -102,12 +118,21 @@ export class ChatAudioCard implements ChatAudioFocusable {
 
     this.#releaseFile?.();
     this.#releaseFile = undefined;
+    if (!file) await this.#fetch();
     const address = await this.#borrowFile(file);
     if (this.#disposed) return player;
-    // For the next time.
-    if (address === undefined) void cache.download(url, fileName);
     this.#noteDuration(await player.load(address ?? cache.signedRemoteUrl(url)));
     return player;
+  }
+
+  /** Gets the file onto the device first: on a weak line, a player that reads along would take half of it. */
+  async #fetch(): Promise<void> {
+    const { cache } = this.#setup;
+    const { url, fileName } = this.#sound;
+    if (this.#key === undefined || cache.localPathOf(url) !== undefined) return;
+    const fetched = await cache.download(url, fileName);
+    const isServers = fetched.code !== 'disk' && fetched.code !== 'internal';
+    if (!fetched.ok && isServers) throw new Error(fetched.message);
   }
 
   async #borrowFile(file: Blob | undefined): Promise<string | undefined> {

@@ -1,16 +1,21 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { override, ProviderContainer } from '../../../core/providers';
 import { ContainerContext } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
+import type { CacheFetchResult } from '../../../data/media/attachment_cache';
 import type { MessageMedia } from '../../../protocol/message';
 import '../../../widgets/theme.css';
+import { ChatPageContext, type ChatPageSeam } from '../chat_page_seam';
 import { messageVm } from '../rows/sample_rows';
 import { ChatAudioStrip } from './chat_audio_strip';
 import { ChatMusicCard } from './chat_music_card';
 
-/** The attachments are silent files on the device, as long as their addresses end with. */
+const hint = vi.fn();
+let fetched: (result: CacheFetchResult) => void;
+
+/** The attachments are silent files on the device, as long as their addresses end with; others come by `fetched`. */
 async function show(kind: 'sound' | 'music', media: readonly Partial<MessageMedia>[]) {
   const View = kind === 'sound' ? ChatAudioStrip : ChatMusicCard;
   const secondsOf = (url: string) => Number(/[\d.]+$/.exec(url)?.[0] ?? 0);
@@ -18,6 +23,7 @@ async function show(kind: 'sound' | 'music', media: readonly Partial<MessageMedi
     changesOf: () => ({ listen: () => () => {} }),
     ensureQueried: () => {},
     localPathOf: (url: string) => (secondsOf(url) ? url : undefined),
+    download: () => new Promise((resolve) => (fetched = resolve)),
     lend: (url: string) => {
       const address = URL.createObjectURL(silence(secondsOf(url)));
       const release = () => URL.revokeObjectURL(address);
@@ -30,12 +36,14 @@ async function show(kind: 'sound' | 'music', media: readonly Partial<MessageMedi
   ]);
   return render(
     <ContainerContext value={container}>
-      {media.map((one) => (
-        <View
-          key={one.url ?? one.name}
-          vm={messageVm({ msgType: 'file', media: one as MessageMedia })}
-        />
-      ))}
+      <ChatPageContext value={{ hint } as unknown as ChatPageSeam}>
+        {media.map((one) => (
+          <View
+            key={one.url ?? one.name}
+            vm={messageVm({ msgType: 'file', media: one as MessageMedia })}
+          />
+        ))}
+      </ChatPageContext>
     </ContainerContext>,
   );
 }
@@ -82,6 +90,22 @@ test('a voice message plays to its end and stands at its start again', async () 
   expect(played.slice(0, -1)).toEqual(played.slice(0, -1).sort());
   await expect.element(strip).not.toHaveAttribute('data-playing');
 });
+
+test.each([
+  ['sound', '语音'],
+  ['music', '音乐'],
+] as const)(
+  '%s that takes its time to come shows it, and says when it does not',
+  async (kind, name) => {
+    const screen = await show(kind, [{ url: '/uploads/none' }]);
+    const button = screen.getByRole('button');
+    await userEvent.click(button);
+    await expect.element(button).toHaveAttribute('aria-busy', 'true');
+    fetched({ ok: false, message: '网络异常，下载中断', code: 'network' });
+    await expect.element(button).toHaveAttribute('aria-busy', 'false');
+    expect(hint).toHaveBeenLastCalledWith(`${name}播放失败`);
+  },
+);
 
 test('music shows its title, and long lyrics only on demand', async () => {
   const song = (name: string, lyrics: string, role = 'music') => ({

@@ -1,15 +1,15 @@
 import type { CSSProperties } from 'react';
 import { useRead, useValue } from '../../../core/use_value';
-import { ChatIcon } from '../../../widgets/icons/chat_icon';
 import type { ChatMessageViewProps } from '../rows/message_views';
+import { AudioSign, useAudioSign } from './audio_sign';
 import type { ChatAudioCard } from './chat_audio_card';
 import styles from './chat_audio_strip.module.css';
 import { progressOf, useAudioCard } from './use_audio_card';
 
 /** A voice message: a tap anywhere plays or pauses it. The longer it is, the wider. */
 export function ChatAudioStrip({ vm: { message, senderKind } }: ChatMessageViewProps) {
-  const card = useAudioCard(message);
-  const playing = useValue(card.playing);
+  const { card, toggle } = useAudioCard(message, '语音播放失败');
+  const sign = useAudioSign(card);
   const duration = useValue(card.duration);
   const seconds = duration === undefined ? undefined : secondsOf(duration);
   const width = widthFor(seconds);
@@ -20,11 +20,12 @@ export function ChatAudioStrip({ vm: { message, senderKind } }: ChatMessageViewP
       style={{ width }}
       aria-label={seconds === undefined ? '语音' : `语音 ${seconds} 秒`}
       data-mine={senderKind === 'me' || undefined}
-      data-playing={playing || undefined}
-      onClick={() => void card.toggle()}
+      data-playing={sign === 'pause' || undefined}
+      aria-busy={sign === 'loading'}
+      onClick={toggle}
     >
-      <span className={styles.button}>
-        <ChatIcon kind={playing ? 'pause' : 'play'} size={14} />
+      <span className={styles.button} data-sign={sign}>
+        <AudioSign sign={sign} />
       </span>
       <Waveform card={card} bars={barsFor(width - besideWaveform)} />
       <span className={styles.length}>{seconds !== undefined && `${seconds}″`}</span>

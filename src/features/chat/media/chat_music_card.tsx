@@ -3,6 +3,7 @@ import { useRead, useValue } from '../../../core/use_value';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
 import * as ChatFormatUtil from '../model/chat_format_util';
 import type { ChatMessageViewProps } from '../rows/message_views';
+import { AudioSign, useAudioSign } from './audio_sign';
 import type { ChatAudioCard } from './chat_audio_card';
 import styles from './chat_music_card.module.css';
 import { progressOf, useAudioCard } from './use_audio_card';
@@ -26,14 +27,14 @@ export function ChatMusicCard({ vm: { message } }: ChatMessageViewProps) {
           <div className={styles.note}>{lyrics ? 'AI 生成音乐 · 含歌词' : 'AI 生成音乐'}</div>
         </div>
       </div>
-      <PlayerRow card={useAudioCard(message)} />
+      <PlayerRow {...useAudioCard(message, '音乐播放失败')} />
       {lyrics && <Lyrics text={lyrics} />}
     </div>
   );
 }
 
-function PlayerRow({ card }: { card: ChatAudioCard }) {
-  const playing = useValue(card.playing);
+function PlayerRow({ card, toggle }: { card: ChatAudioCard; toggle: () => void }) {
+  const sign = useAudioSign(card);
   const duration = useValue(card.duration);
   const position = useRead(card.position, () => ChatFormatUtil.playTime(card.position.value));
   return (
@@ -41,11 +42,12 @@ function PlayerRow({ card }: { card: ChatAudioCard }) {
       <button
         type="button"
         className={styles.toggle}
-        aria-label={playing ? '暂停' : '播放'}
-        data-playing={playing || undefined}
-        onClick={() => void card.toggle()}
+        aria-label={sign === 'pause' ? '暂停' : '播放'}
+        aria-busy={sign === 'loading'}
+        data-sign={sign}
+        onClick={toggle}
       >
-        <ChatIcon kind={playing ? 'pause' : 'play'} size={14} />
+        <AudioSign sign={sign} />
       </button>
       <Track card={card} />
       <span className={styles.note}>

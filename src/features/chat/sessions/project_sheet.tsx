@@ -41,7 +41,7 @@ export function ChatProjectSheetBody({
   const store = useProvider(DataProviders.chatSessionStore);
   const session = useRead(store.sessionChanges, () => store.dmSessionOf(channelId));
   const search = useOwned(() => store.optionSearch(channelId));
-  const options = useRead(search, (search) => search.items);
+  const options = useRead(search, (search) => search.found);
   const searchable = useRead(search, (search) => search.searchable);
   const [query, setQuery] = useState('');
   // It stands on its lower edge: as it grows, other rows come under the finger.

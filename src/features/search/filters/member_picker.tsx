@@ -35,7 +35,7 @@ export function MemberPicker({
     return members;
   });
   const [typed, setTyped] = useState('');
-  const members = useRead(search, (search) => search.items);
+  const members = useRead(search, (search) => search.found);
   const { tight } = useOverlayFrame();
   return (
     <>

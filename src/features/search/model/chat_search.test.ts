@@ -74,10 +74,15 @@ test('older results stay until there are newer ones, and a late answer changes n
   expect(search.findings.value).toMatchObject({ query: 'abc', fresh: new Set(['m:m3']) });
   expect(search.refreshing.value).toBe(false);
 
+  // Nor do they pass for what a search has found that failed.
   await type('abcd');
   await fail();
-  expect(search.findings.value).toMatchObject({ query: 'abc' });
+  expect(search.findings.value.kind).toBe('failed');
   expect(search.refreshing.value).toBe(false);
+  search.run();
+  expect(search.findings.value.kind).toBe('waiting');
+  await reply(everywhere('m4'));
+  expect(search.findings.value).toMatchObject({ query: 'abcd' });
 });
 
 test('in a chat, filters search at once, failures can be retried, and pages follow each other', async () => {

@@ -165,14 +165,12 @@ export class ChatSearch {
       .globalSearch({ userId: memberId() ?? '', q: query, signal: request.signal })
       .catch(() => undefined);
     if (request.signal.aborted) return;
-    if (result) {
-      const fresh = this.#freshOf(keysOfResult(result));
-      this.#show({ kind: 'everywhere', query, result, fresh });
-    } else if (this.findings.value.kind === 'waiting') {
-      this.#show({ kind: 'nothing' });
-    } else {
-      this.refreshing.value = false;
+    if (!result) {
+      this.#show({ kind: 'failed' });
+      return;
     }
+    const fresh = this.#freshOf(keysOfResult(result));
+    this.#show({ kind: 'everywhere', query, result, fresh });
   }
 
   #follow(pager: ChannelSearchPager): void {
