@@ -61,6 +61,36 @@ test('the creator of a group names it, tells everybody something, and mutes it',
   await page.getByTestId('chat-list').getByText(words.text).waitFor();
 });
 
+test.each(['phone', 'pad'] as const)(
+  'what the chat opens, it opens also from the pages that lie over it, on a %s',
+  async (device) => {
+    const { world } = app.server;
+    const group = groupOf('ch_product');
+    const columns = (text: string) => `| ${`${text} | `.repeat(20)}`;
+    const { id } = post(world, group, world.user('usr_demo2'), {
+      text: [columns('谁来做'), columns('---'), `| @沈一帆 ${columns('都可以')}`].join('\n'),
+      mentions: ['usr_shen'],
+    });
+    const page = await app.open({ device });
+    await openInfo(page, group.id);
+    await page.getByRole('button', { name: '重建会话' }).tap();
+    await page.getByRole('button', { name: /^阿启/ }).tap();
+    await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).tap();
+
+    await page.getByRole('button', { name: '查看全部' }).tap();
+    await page.getByText('@shenyifan').tap();
+    await page.getByRole('button', { name: '发消息' }).tap();
+    await page.getByRole('heading', { name: '沈一帆' }).waitFor();
+
+    if (device === 'phone') await page.reload();
+    await page.locator(`[data-row="${group.id}"]`).tap();
+    const message = page.locator(`[data-key="msg-${id}"]`);
+    await message.getByRole('button', { name: '全屏查看表格' }).tap();
+    await page.getByRole('region', { name: /^表格/ }).getByText('@沈一帆').tap();
+    await page.getByRole('button', { name: '发消息' }).waitFor();
+  },
+);
+
 test('a message that is looked for from there is shown in the chat itself', async () => {
   const group = groupOf('ch_design');
   const old = group.messages.find(({ msgType, senderType }) => {

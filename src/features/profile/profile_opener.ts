@@ -5,7 +5,7 @@ import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import { usePageStack } from '../../motion/pages/page_context';
 import type { PageStack } from '../../motion/pages/page_stack';
-import { useIsInSight } from '../../motion/use_is_in_sight';
+import { useTapPlace } from '../../motion/use_tap_place';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost } from '../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../widgets/overlays/overlay_frame';
@@ -36,9 +36,9 @@ export function useProfileOpener(
     toast: useOverlayHost().toast,
   };
   const stack = usePageStack();
+  const noteTap = useTapPlace();
   const opener = {
     isShown: useIsShown(),
-    isInSight: useIsInSight(),
     openArchive: (agentId: string) => openArchive(stack, agentId),
     openChat: useOpenChat(),
   };
@@ -49,12 +49,13 @@ export function useProfileOpener(
     const { userId } = profile;
     if (!userId || !memberId || userId === memberId || opening.current) return;
     opening.current = true;
+    const isInSight = noteTap();
     try {
       const { showProfile } = await import('./show_profile');
-      if (!opener.isInSight()) return;
+      if (!isInSight()) return;
       await showProfile(profile, {
         ...surroundings,
-        opener,
+        opener: { ...opener, isInSight },
         memberId,
         pad: overlayFrameOf(metrics.value).pad,
       });

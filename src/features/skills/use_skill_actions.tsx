@@ -3,7 +3,7 @@ import { useIsShown } from '../../core/use_is_shown';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import type { ProjectPagedList } from '../../data/project_paged_list';
-import { useIsInSight } from '../../motion/use_is_in_sight';
+import { useTapPlace } from '../../motion/use_tap_place';
 import { locatorOf, type SkillItemView } from '../../protocol/skill';
 import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useReports } from '../../widgets/overlays/use_reports';
@@ -23,7 +23,7 @@ export function useSkillActions(list: SkillList) {
   const reports = useReports();
   const isOffline = useOfflineGuard();
   const isShown = useIsShown();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   const busy = useRef(false);
   /** Keys of the rows that wait for the server. */
   const [waiting, setWaiting] = useState<{ opening?: string; restoring?: string }>({});
@@ -70,6 +70,7 @@ export function useSkillActions(list: SkillList) {
     landed,
     open: (skill: SkillItemView) =>
       alone(async () => {
+        const isInSight = noteTap();
         const opening = SkillText.keyOf(skill);
         const call = list.changing(client.getSkillDetail(locatorOf(skill)));
         const detail = await ask({ opening }, call, '读取技能详情失败');

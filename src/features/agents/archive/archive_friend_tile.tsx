@@ -7,7 +7,7 @@ import { useBusyGrace } from '../../../motion/busy_grace';
 import { TextSwap } from '../../../motion/content_swap';
 import { FoldReveal } from '../../../motion/fold';
 import { PopScale } from '../../../motion/pop_scale';
-import { useIsInSight } from '../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../motion/use_tap_place';
 import type { AgentArchiveView } from '../../../protocol/agent_archive';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoListIcon } from '../../../widgets/icons/list_icon';
@@ -95,8 +95,9 @@ function ChatTile({ agent: { id, name } }: { agent: AgentArchiveView }) {
 export function useOpenDm(agentId: string): () => Promise<string | undefined> {
   const contacts = useProvider(DataProviders.contactsRepository);
   const tell = useOutcomeToast();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   return async () => {
+    const isInSight = noteTap();
     try {
       const channelId = await contacts.openDm(agentId);
       return isInSight() ? channelId : undefined;

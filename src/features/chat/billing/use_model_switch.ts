@@ -3,7 +3,7 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { modelSwitchCandidates } from '../../../data/models/model_providers';
-import { useIsInSight } from '../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../motion/use_tap_place';
 import type { Message } from '../../../protocol/message';
 import { DuoPaneBounds } from '../../../widgets/duo/duo_top_bar';
 import { type ModelPickerRequest, useModelPicker } from '../../models/open';
@@ -26,12 +26,13 @@ export function useModelSwitch(chat: ChatOfRows): ModelSwitch {
   // On a tablet the list of conversations stays in sight.
   const leftInset = useContext(DuoPaneBounds)?.left ?? 0;
   const isShown = useIsShown();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   const hasGoneOn = useHasGoneOn();
   const [loading, setLoading] = useState(false);
   const start = (error: Message) => {
     hasGoneOn.current = false;
     if (loading) return;
+    const isInSight = noteTap();
     setLoading(true);
     const surroundings = {
       chat,

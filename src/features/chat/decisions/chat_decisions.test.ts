@@ -35,7 +35,7 @@ beforeEach(() => {
     store: store as unknown as DecisionStore,
     channels,
     sessions,
-    isInSight: () => inSight,
+    noteTap: () => () => inSight,
     loadSheet: async () => (request) =>
       new Promise((close) => {
         sheets.push({ request, close });

@@ -35,8 +35,8 @@ interface ChatDecisionsSetup {
   readonly store: DecisionStore;
   readonly channels: Pick<ChannelRepository, 'openDecisionsOf' | 'rowChanges'>;
   readonly sessions: Pick<ChatSessionStore, 'scopeOf' | 'sessionChanges'>;
-  /** The sheet would open over the conversation, and not over what the member went on to. */
-  isInSight(): boolean;
+  /** `useTapPlace` */
+  noteTap(): () => boolean;
   /** Its code comes with the first use. */
   loadSheet(): Promise<ShowDecisionSheet>;
 }
@@ -82,10 +82,11 @@ export class ChatDecisions {
   readonly open = async (messageId?: string): Promise<void> => {
     if (this.sheetOpen.value) return;
     this.sheetOpen.value = true;
+    const isInSight = this.#setup.noteTap();
     const showSheet = await this.#setup.loadSheet().catch(() => undefined);
     if (this.#disposed) return;
     if (!showSheet) this.#setup.page.hint(KelvoApiError.noReply().error);
-    else if (this.#setup.isInSight()) await this.#showSheet(showSheet, messageId);
+    else if (isInSight()) await this.#showSheet(showSheet, messageId);
     this.sheetOpen.value = false;
   };
 

@@ -3,7 +3,7 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import { useIsInSight } from '../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../motion/use_tap_place';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import type { ChatPageSeam } from '../chat_page_seam';
 import { ChatDecisions, type ChatOfDecisions } from './chat_decisions';
@@ -22,7 +22,7 @@ export function useChatDecisions(
     store: useProvider(DataProviders.decisionStore),
     channels: useProvider(DataProviders.channelRepository),
     sessions: useProvider(DataProviders.chatSessionStore),
-    isInSight: useIsInSight(),
+    noteTap: useTapPlace(),
   };
   const decisions = useOwned(
     () =>

@@ -4,7 +4,7 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { usePage, usePageStack } from '../../../motion/pages/page_context';
-import { useIsInSight } from '../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../motion/use_tap_place';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
 import { overlayFrameOf } from '../../../widgets/overlays/overlay_frame';
@@ -27,10 +27,11 @@ export function useChatSwitch(
   const myAgents = useProvider(DataProviders.myAgents);
   const openOther = useOtherChat();
   const isShown = useIsShown();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   const asking = useRef(false);
 
   const ask = async (anchor: DOMRect) => {
+    const isInSight = noteTap();
     const { askSwitch } = await import('./ask_switch');
     if (!isInSight()) return;
     const sheet = { anchor, preferPopover: overlayFrameOf(metrics.value).pad };

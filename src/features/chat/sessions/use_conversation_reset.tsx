@@ -2,7 +2,7 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { feedbackText } from '../../../data/link/session_governor';
-import { useIsInSight } from '../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../motion/use_tap_place';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import type { ChatPageSeam } from '../chat_page_seam';
 import type { ChatViewController } from '../model/chat_view_controller';
@@ -21,7 +21,7 @@ export function useConversationReset(
   const overlays = useOverlays();
   const choose = useAgentChoice();
   const isShown = useIsShown();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
 
   const targetIds = async () => {
     if (chat.isDm) return chat.resetTargetIds();
@@ -31,6 +31,7 @@ export function useConversationReset(
   };
 
   return async (anchor) => {
+    const isInSight = noteTap();
     const ids = await targetIds();
     if (!isInSight()) return;
     const agentId =

@@ -2,7 +2,7 @@ import * as FailText from '../../../core/fail_text';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import { useIsInSight } from '../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../motion/use_tap_place';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { sidePane } from '../../side_pane/side_pane';
 import { useOpenChat } from '../../side_pane/use_open_chat';
@@ -13,7 +13,7 @@ export function useContactChats() {
   const channels = useProvider(DataProviders.channelRepository);
   const opener = useProvider(contactsChatOpener);
   const openChat = useOpenChat();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   const { page: beside } = useProvider(sidePane);
   const reports = useReports();
 
@@ -22,6 +22,7 @@ export function useContactChats() {
     openChat({ channelId, title });
   };
   const openPeer = async (userId: string, title: string) => {
+    const isInSight = noteTap();
     const { value: before } = beside;
     try {
       const channelId = await opener.find(userId);

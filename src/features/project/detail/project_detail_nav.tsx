@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { apiMessage } from '../../../core/fail_text';
 import { useValue } from '../../../core/use_value';
 import { usePage, useRootStack } from '../../../motion/pages/page_context';
-import { useIsInSight } from '../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../motion/use_tap_place';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useReports } from '../../../widgets/overlays/use_reports';
@@ -31,11 +31,12 @@ export function ProjectNavButtons({ controller }: { controller: ProjectDetailCon
   const { govern } = useValue(controller.access);
   const root = useRootStack();
   const reports = useReports();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   const isEditing = useRef(false);
   const edit = async () => {
     if (isEditing.current) return;
     isEditing.current = true;
+    const isInSight = noteTap();
     try {
       const project = await repository.fetchCard(projectId);
       if (isInSight()) await openProjectForm(root, project);

@@ -4,7 +4,7 @@ import { useProvider } from '../../../core/use_provider';
 import { projectRepository } from '../../../data/projects/project_providers';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { useRootStack } from '../../../motion/pages/page_context';
-import { useIsInSight } from '../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../motion/use_tap_place';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
@@ -15,11 +15,12 @@ export function NewTaskButton({ projectId }: { projectId: string }) {
   const repository = useProvider(projectRepository);
   const stack = useRootStack();
   const reports = useReports();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   const [busy, setBusy] = useState(false);
   const spins = useBusyGrace(busy);
   const open = async () => {
     setBusy(true);
+    const isInSight = noteTap();
     try {
       const [{ newTaskRoute }, openTasks] = await Promise.all([
         import('./new_task_sheet'),

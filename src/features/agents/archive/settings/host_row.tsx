@@ -1,6 +1,6 @@
 import { useIsShown } from '../../../../core/use_is_shown';
 import { useValue } from '../../../../core/use_value';
-import { useIsInSight } from '../../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../../motion/use_tap_place';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { KelvoGroupRow } from '../../../../widgets/rows/group_row';
 import { deviceLabel } from '../agent_archive_controller';
@@ -47,8 +47,9 @@ function useChooseHost({ controller, agent }: SettingProps) {
   const overlays = useOverlays();
   const tell = useOutcomeToast();
   const isShown = useIsShown();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   return async (anchor: DOMRect | undefined) => {
+    const isInSight = noteTap();
     const { devices, outcome } = await controller.loadDevices();
     tell(outcome);
     if (!devices || !isInSight()) return;

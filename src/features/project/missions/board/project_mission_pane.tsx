@@ -10,7 +10,7 @@ import { FoldReveal } from '../../../../motion/fold';
 import { usePageStack } from '../../../../motion/pages/page_context';
 import { Pressable } from '../../../../motion/pressable';
 import { SkeletonSwap } from '../../../../motion/skeleton';
-import { useIsInSight } from '../../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../../motion/use_tap_place';
 import type { MissionView } from '../../../../protocol/mission';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { ContactsStateZone } from '../../../../widgets/pages/contacts_state_zone';
@@ -186,8 +186,9 @@ function NoMissions({ controller }: { controller: ProjectDetailController }) {
   const openChat = useProvider(chatOpener);
   const chats = useProvider(DataProviders.channelRepository);
   const stack = usePageStack();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   const goToGroup = async () => {
+    const isInSight = noteTap();
     const { channels, home } = controller;
     if (!channels.loaded && home.value?.project.channelCount) await channels.ensure();
     if (!isInSight()) return;

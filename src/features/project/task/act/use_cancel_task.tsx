@@ -1,7 +1,6 @@
 import { useProvider } from '../../../../core/use_provider';
 import * as DataProviders from '../../../../data/data_providers';
-import { useRootStack } from '../../../../motion/pages/page_context';
-import { useIsInSight } from '../../../../motion/use_is_in_sight';
+import { useTapPlace } from '../../../../motion/use_tap_place';
 import type { ProjectTaskDownstreamView } from '../../../../protocol/project_task';
 import type { ProjectTaskPatch } from '../../../../protocol/project_task_edit';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
@@ -21,8 +20,7 @@ export function useCancelTask(
   const client = useProvider(DataProviders.restClient);
   const overlays = useOverlays();
   const ask = useProjectActionSheet();
-  const stack = useRootStack();
-  const isInSight = useIsInSight();
+  const noteTap = useTapPlace();
   const { repository, taskId } = controller;
   const cancel = (done: string, downstream?: ProjectTaskPatch['downstream']) =>
     runner.run(
@@ -75,11 +73,10 @@ export function useCancelTask(
     const place = control.getBoundingClientRect();
     const children = task.openDescendants ?? 0;
     if (showsLimit(task, home.value?.counts)) {
-      const top = stack.entries.value.at(-1);
+      const isInSight = noteTap();
       const downstream = await downstreamOf();
       // The member may have gone on to something else.
-      if (controller.isBegun('reassign') || !isInSight() || stack.entries.value.at(-1) !== top)
-        return false;
+      if (controller.isBegun('reassign') || !isInSight()) return false;
       if (downstream && downstream.total > children) return askAbout(place, downstream, children);
     }
     const isSure = await overlays.confirmDanger({
