@@ -3,7 +3,7 @@ import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { AgentArchiveView, type AgentPatch } from '../../../protocol/agent_archive';
 import { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { type AgentToolGroup, advancedTools, basicTools, defaultTools } from './agent_tool_groups';
-import { AgentToolsController } from './agent_tools_controller';
+import { AgentToolsController, enabledTools } from './agent_tools_controller';
 
 const agentWith = (allowedTools?: readonly string[], toolManaged?: string) =>
   AgentArchiveView.fromJson({
@@ -33,7 +33,8 @@ function open(agent?: AgentArchiveView, { agrees = true } = {}) {
   const controller = new AgentToolsController({ cell, confirm: async () => agrees });
   const toggle = (id: string) => controller.toggle(toolOf(id));
   const saved = () => save.mock.calls.map(([, { allowedTools }]) => allowedTools);
-  return { controller, cell, save, load, toggle, saved, switchElsewhere };
+  const shown = () => [...enabledTools(cell.value ?? {}, controller.changes.value)];
+  return { controller, cell, save, load, toggle, saved, shown, switchElsewhere };
 }
 
 test('the first switch makes the default set the agent’s own', async () => {
@@ -62,7 +63,7 @@ test('what was forbidden on another device stays so', async () => {
   expect(saved()).toEqual([['playwright']]);
 });
 
-test('what is risky is asked about first, and one thing is done at a time', async () => {
+test('what is risky is asked about first, and nothing else can be switched meanwhile', async () => {
   const refusing = open(agentWith([]), { agrees: false });
   expect(await refusing.toggle('web_private')).toBeUndefined();
   expect(await refusing.toggle('read')).toBeDefined();
@@ -74,18 +75,29 @@ test('what is risky is asked about first, and one thing is done at a time', asyn
   expect(saved()).toEqual([['web_private']]);
 });
 
+test('what is switched while another switch is being saved shows at once, and comes after it', async () => {
+  const { toggle, save, saved, shown } = open(agentWith(['read', 'write', 'edit']));
+  save.mockRejectedValueOnce(KelvoApiError.noReply());
+  const outcomes = Promise.all([toggle('read'), toggle('write'), toggle('web'), toggle('web')]);
+  expect(shown()).toEqual(['edit']);
+  expect((await outcomes).map((outcome) => outcome?.failed)).toEqual([true, false, false, false]);
+  const afterwards = ['read', 'edit'];
+  expect(saved().slice(1)).toEqual([afterwards, [...afterwards, 'web'], afterwards]);
+  expect(shown()).toEqual(afterwards);
+});
+
 test.each([
   [400, ' 宿主不支持这个工具 ', '宿主不支持这个工具'],
   [400, 'HTTP 400', '没能保存，请稍后重试'],
   [502, '网关', '没能保存，请稍后重试'],
   [0, '网络', '没能保存，请稍后重试'],
 ])('a refused switch turns back (%s %s)', async (status, error, message) => {
-  const { controller, toggle, save, cell } = open(agentWith(['read']));
+  const { shown, toggle, save } = open(agentWith(['read']));
   save.mockRejectedValue(new KelvoApiError({ status, error }));
   const outcome = toggle('read');
-  expect(controller.change.value?.enabled.size).toBe(0);
+  expect(shown()).toEqual([]);
   expect(await outcome).toEqual({ message, failed: true });
-  expect([controller.change.value, cell.value?.allowedTools]).toEqual([undefined, ['read']]);
+  expect(shown()).toEqual(['read']);
 });
 
 test('a switch that is on its way when the page closes still shows in the archive', async () => {

@@ -1,10 +1,10 @@
 import { apiMessage } from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
-import { type AgentArchiveView, toolSelfManaged } from '../../../protocol/agent_archive';
+import { BusyGrace } from '../../../motion/busy_grace';
+import { toolSelfManaged } from '../../../protocol/agent_archive';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { type ArchiveOutcome, done } from '../archive/archive_outcome';
-import { PendingChange } from '../archive/pending_change';
 import {
   type AgentToolGroup,
   defaultTools,
@@ -19,18 +19,22 @@ interface ToolsSetup {
   readonly confirm: (group: AgentToolGroup) => Promise<boolean>;
 }
 
-interface ToolsChange {
-  readonly enabled: ReadonlySet<string>;
-  /** What happens to single tools. */
-  readonly notes: ReadonlyMap<string, string>;
+/** What the member has switched, until the server has answered. */
+export interface ToolChange {
+  readonly on: boolean;
+  /** The tool, and those that go off with it. */
+  readonly ids: readonly string[];
 }
 
-/** Which tools an agent may use. Each switch is saved at once, one at a time; it turns back when that fails. */
+/** Which tools an agent may use. Each switch is saved at once, one after another; it turns back when that fails. */
 export class AgentToolsController {
   /** Why there is no agent yet. `offline`: no answer came. */
   readonly missing = new ValueNotifier<'loading' | 'failed' | 'offline'>('loading');
-  readonly change = new PendingChange<ToolsChange>();
+  readonly changes = new ValueNotifier<readonly ToolChange[]>([]);
+  /** They take long enough to be told. */
+  readonly slow = new BusyGrace();
   readonly #setup: ToolsSetup;
+  #lastSave: Promise<unknown> = Promise.resolve();
   #confirming = false;
   #disposed = false;
 
@@ -53,8 +57,8 @@ export class AgentToolsController {
   /** Undefined when there is nothing to tell. */
   async toggle(group: AgentToolGroup): Promise<ArchiveOutcome | undefined> {
     const { value: agent } = this.#setup.cell;
-    if (!agent || toolSelfManaged(agent) || this.#confirming || this.change.running) return;
-    const enabled = enabledTools(agent);
+    if (!agent || toolSelfManaged(agent) || this.#confirming) return;
+    const enabled = this.#enabled;
     if (enabled.has(group.id)) return this.#save(group, false);
     if (isLocked(group, enabled)) return done(requiresText(group));
     if (group.warning && !(await this.#confirm(group))) return;
@@ -64,7 +68,12 @@ export class AgentToolsController {
   dispose(): void {
     this.#disposed = true;
     this.missing.dispose();
-    this.change.dispose();
+    this.changes.dispose();
+    this.slow.dispose();
+  }
+
+  get #enabled(): ReadonlySet<string> {
+    return enabledTools(this.#setup.cell.value ?? {}, this.changes.value);
   }
 
   async #confirm(group: AgentToolGroup): Promise<boolean> {
@@ -75,30 +84,43 @@ export class AgentToolsController {
   }
 
   async #save(group: AgentToolGroup, on: boolean): Promise<ArchiveOutcome | undefined> {
-    const { cell } = this.#setup;
     const { id, label } = group;
-    const { allowedTools: before = defaultTools } = cell.value ?? {};
-    const dependants = on ? [] : dependantsOf(group, new Set(before));
-    const off = on ? [] : [id, ...dependants.map((dependant) => dependant.id)];
-    // The rest stays as it is, also tools that only a newer version knows.
-    const switched = (tools: readonly string[]) =>
-      on ? [...new Set([...tools, id])] : tools.filter((tool) => !off.includes(tool));
-    const notes = new Map(on ? [[id, '正在开启…']] : off.map((tool) => [tool, '正在关闭…']));
+    const dependants = on ? [] : dependantsOf(group, this.#enabled);
+    const change = { on, ids: [id, ...dependants.map((dependant) => dependant.id)] };
+    this.changes.value = [...this.changes.value, change];
+    this.slow.start();
+    const saving = this.#lastSave.then(() => this.#send(change));
+    this.#lastSave = saving.catch(() => {});
     try {
-      await this.change.run({ enabled: new Set(switched(before)), notes }, async () => {
-        // The server takes the whole list: what was forbidden on another device must not be allowed again.
-        const { allowedTools: now = defaultTools } = await cell.read();
-        await cell.save({ allowedTools: switched(now) });
-      });
+      await saving;
     } catch (error) {
       return { message: apiMessage(error) ?? '没能保存，请稍后重试', failed: true };
+    } finally {
+      this.changes.value = this.changes.value.filter((other) => other !== change);
+      if (this.changes.value.length === 0) this.slow.stop();
     }
     if (on) return done(`已开启「${label}」`);
     const also = dependants.map((dependant) => `「${dependant.label}」`).join('');
     return done(`已关闭「${label}」${also && `，${also}已一并关闭`}`);
   }
+
+  /** The server takes the whole list: what was forbidden on another device must not be allowed again. */
+  async #send(change: ToolChange): Promise<void> {
+    const { cell } = this.#setup;
+    const { allowedTools = defaultTools } = await cell.read();
+    await cell.save({ allowedTools: changed(allowedTools, change) });
+  }
 }
 
-export function enabledTools({ allowedTools = defaultTools }: AgentArchiveView) {
-  return new Set(allowedTools);
+/** As the member sees them, with what is still on its way. */
+export function enabledTools(
+  { allowedTools = defaultTools }: { readonly allowedTools?: readonly string[] },
+  changes: readonly ToolChange[],
+): ReadonlySet<string> {
+  return new Set(changes.reduce(changed, allowedTools));
+}
+
+/** The rest stays as it is, also tools that only a newer version knows. */
+function changed(tools: readonly string[], { on, ids }: ToolChange): readonly string[] {
+  return on ? [...new Set([...tools, ...ids])] : tools.filter((tool) => !ids.includes(tool));
 }

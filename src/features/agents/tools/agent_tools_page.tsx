@@ -75,11 +75,7 @@ function Tools({
     else if (outcome) reports.done(outcome.message);
   };
   return (
-    <ToolSwitches
-      agent={agent}
-      change={controller.change}
-      onToggle={(group) => void toggle(group)}
-    />
+    <ToolSwitches agent={agent} controller={controller} onToggle={(group) => void toggle(group)} />
   );
 }
 

@@ -1,5 +1,5 @@
+import { useState } from 'react';
 import { useValue } from '../../../core/use_value';
-import { FoldReveal } from '../../../motion/fold';
 import type { AgentArchiveView } from '../../../protocol/agent_archive';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { DividedRows } from '../../../widgets/rows/divided_rows';
@@ -11,16 +11,22 @@ import styles from './tool_switches.module.css';
 
 export function ToolSwitches({
   agent,
-  change,
+  controller,
   onToggle,
 }: {
   agent: AgentArchiveView;
-  change: AgentToolsController['change'];
+  controller: Pick<AgentToolsController, 'changes' | 'slow'>;
   onToggle: (group: AgentToolGroup) => void;
 }) {
-  const saving = useValue(change);
-  const slow = useValue(change.slow);
-  const enabled = saving?.enabled ?? enabledTools(agent);
+  const changes = useValue(controller.changes);
+  const slow = useValue(controller.slow);
+  const enabled = enabledTools(agent, changes);
+  const busyNoteOf = ({ id }: AgentToolGroup) => {
+    const change = changes.findLast(({ ids }) => ids.includes(id));
+    return change && (change.on ? '正在开启…' : '正在关闭…');
+  };
+  const isDefault = agent.allowedTools === undefined;
+  const [wasDefault] = useState(isDefault);
   const rows = (groups: readonly AgentToolGroup[]) => (
     <DividedRows>
       {groups.map((group) => (
@@ -28,7 +34,7 @@ export function ToolSwitches({
           key={group.id}
           group={group}
           enabled={enabled}
-          busyNote={slow ? saving?.notes.get(group.id) : undefined}
+          busyNote={slow ? busyNoteOf(group) : undefined}
           onToggle={() => onToggle(group)}
         />
       ))}
@@ -36,14 +42,19 @@ export function ToolSwitches({
   );
   return (
     <>
-      <FoldReveal open={agent.allowedTools === undefined}>
-        <div className={styles.banner} data-testid="tools-banner">
+      {wasDefault && (
+        // Its room stays: the first switch would move the next one away from the finger.
+        <div
+          className={styles.banner}
+          data-testid="tools-banner"
+          data-gone={!isDefault || undefined}
+        >
           <span className={styles.info}>
             <KelvoLineIcon kind="alert" size={18} />
           </span>
           当前使用默认工具套装；任一开关改动后将固化为该 Agent 的专属配置。
         </div>
-      </FoldReveal>
+      )}
       <p className={styles.note}>开关即时保存并热更新；对进行中的会话，将在当前轮次结束后生效。</p>
       <SectionFrame title="基础工具" count={`${basicTools.length} 项`}>
         {rows(basicTools)}
