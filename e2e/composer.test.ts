@@ -110,16 +110,73 @@ test('a picture whose upload a reload cut off can be sent again, with its words'
     .toMatchObject({ text: '新的图标', msgType: 'image' });
 });
 
-/** In the page: a message waits in the app's files, as a whole. */
+/** In the page: the file of a message is stored as a whole. */
 async function hasStoredFiles(): Promise<boolean> {
   const files = await navigator.storage.getDirectory();
   const folder = await files.getDirectoryHandle('unsent_files').catch(() => undefined);
   for await (const entry of folder?.values() ?? []) {
-    const isManifest = entry instanceof FileSystemFileHandle && entry.name.endsWith('.json');
-    if (isManifest && (await entry.getFile()).size > 0) return true;
+    if (entry instanceof FileSystemFileHandle && (await entry.getFile()).size > 0) return true;
   }
   return false;
 }
+
+test('what did not go out says so in the list, through a reconnect and a reload, until it is sent', async () => {
+  const page = await app.open();
+  const { faults } = app.server;
+  const chat = group();
+  const row = page.locator(`[data-row="${chat.id}"]`);
+  const resend = page.getByRole('button', { name: '重新发送' });
+  await enter(page, chat);
+  const letGo = faults.stall('POST /api/upload');
+  await stagePicture(page);
+  await page.getByRole('button', { name: '发送' }).tap();
+  await page.goBack();
+  faults.fail('POST /api/upload', 500);
+  letGo();
+  await row.getByText('[发送失败]').waitFor();
+  faults.dropSockets();
+  faults.refuseSockets = true;
+  await enter(page, chat);
+  for (const text of ['好', '好']) {
+    await fieldOf(page).fill(text);
+    await fieldOf(page).press('Enter');
+  }
+  await expect.poll(() => resend.count(), { timeout: 20_000 }).toBe(3);
+  faults.clear();
+  await page.reload();
+
+  await row.getByText('[发送失败]').waitFor();
+  await enter(page, chat);
+  await expect.poll(() => resend.count()).toBe(3);
+  expect(await fieldOf(page).inputValue()).toBe('');
+  for (const left of [2, 1, 0]) {
+    await resend.first().tap();
+    await expect.poll(() => resend.count()).toBe(left);
+  }
+  await expect
+    .poll(() => chat.messages.slice(-3).map(({ msgType, text }) => text || msgType))
+    .toEqual(['image', '好', '好']);
+  await page.goBack();
+  await expect.poll(() => row.getByText('[发送失败]').count()).toBe(0);
+});
+
+test('what arrived is sent, though its answer was lost with the page', async () => {
+  const page = await app.open();
+  const chat = group();
+  await enter(page, chat);
+  app.server.faults.heldKinds.add('msg.new');
+  await fieldOf(page).fill('已经到了');
+  await page.getByRole('button', { name: '发送' }).tap();
+  await expect.poll(() => chat.messages.at(-1)?.text).toBe('已经到了');
+  await page.reload();
+  app.server.faults.clear();
+  await enter(page, chat);
+  const copies = page.getByTestId('chat-list').getByText('已经到了');
+  await page.locator(`[data-key="msg-${chat.messages.at(-1)?.id}"]`).waitFor();
+  expect(await copies.count()).toBe(1);
+  expect(await page.getByRole('button', { name: '重新发送' }).count()).toBe(0);
+  expect(await fieldOf(page).inputValue()).toBe('');
+});
 
 test('words about a picture follow it, and go first only when it takes too long', async () => {
   const page = await app.open();

@@ -74,6 +74,20 @@ test.each(['phone', 'pad'] as const)('pictures go to the chosen chat, on a %s', 
   await expect.poll(() => storedShares(page)).toEqual([]);
 });
 
+test('words shared without a network are still there after the app was closed', async () => {
+  const page = await app.open({ serviceWorker: true });
+  app.server.faults.refuseSockets = true;
+  await share(page, { text: '地铁里分享的' });
+  await group(page).tap();
+  await send(page).tap();
+  await page.getByRole('button', { name: '重新发送' }).waitFor();
+  await page.goto('/');
+  app.server.faults.clear();
+  await page.locator(`[data-row="${groupId}"]`).getByText('地铁里分享的').tap();
+  await page.getByRole('button', { name: '重新发送' }).tap();
+  await expect.poll(() => sentToGroup().at(-1)).toBe('text  地铁里分享的');
+});
+
 test('any chat can be chosen, however far down, once the chats can be read', async () => {
   const { world, faults } = app.server;
   for (let i = 0; i < 40; i++) {

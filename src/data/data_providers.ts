@@ -2,16 +2,16 @@ import { Emitter } from '../core/notifier';
 import { type Provider, provider } from '../core/providers';
 import { BrowserImagePicker } from '../platform/image_picker';
 import { imageSizeOf } from '../platform/image_size';
-import { BrowserTabClaims } from '../platform/tab_claims';
 import { BrowserVoiceRecorder } from '../platform/voice_recorder';
 import { DecisionStore } from './channels/decision_store';
+import { keepingTexts } from './keeping_texts';
 import { ResyncCoordinator } from './link/resync_coordinator';
 import { SessionGovernor } from './link/session_governor';
 import { WorkObserver } from './link/work_observer';
 import { WsConnectionManager } from './link/ws_connection_manager';
 import { MediaCaptureGateway } from './media/media_capture_gateway';
 import { ChatSessionStore } from './messages/chat_session_store';
-import { KeptMedia } from './messages/kept_media';
+import { KeptMessages } from './messages/kept_messages';
 import { MessageRepository } from './messages/message_repository';
 import { ReadMarker } from './messages/read_marker';
 import { SendQueue } from './messages/send_queue';
@@ -161,16 +161,14 @@ export const messageRepository: Provider<MessageRepository> = provider(
   },
 );
 
-export const keptMedia: Provider<KeptMedia> = provider(
-  'keptMedia',
-  (ref) =>
-    new KeptMedia({
-      files: ref.get(PlatformProviders.files),
-      tabs: new BrowserTabClaims(),
-      memberId: memberId(ref),
-      messages: ref.get(messageRepository),
-    }),
-);
+export const keptMessages: Provider<KeptMessages> = provider('keptMessages', (ref) => {
+  const others = {
+    files: ref.get(PlatformProviders.files),
+    memberId: memberId(ref),
+    messages: ref.get(messageRepository),
+  };
+  return keepingTexts(ref, (texts) => new KeptMessages({ texts, ...others }), 'unsent.');
+});
 
 export const chatSessionStore: Provider<ChatSessionStore> = provider('chatSessionStore', (ref) => {
   const messages = ref.get(messageRepository);

@@ -32,7 +32,7 @@ function clearSession(container: ProviderContainer): void {
   container.get(DataProviders.wsConnectionManager).stop();
   container.get(DataProviders.pushManager).handleLoggedOut();
   container.get(DataProviders.messageRepository).clearOnLogout();
-  void container.get(DataProviders.keptMedia).clearOnLogout();
+  void container.get(DataProviders.keptMessages).clearOnLogout();
   container.get(DataProviders.channelRepository).clearOnLogout();
   container.get(DataProviders.channelWindow).clearOnLogout();
   container.get(DataProviders.readMarker).clearOnLogout();

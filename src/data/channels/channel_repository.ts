@@ -78,6 +78,7 @@ export class ChannelRepository {
   /** How recent each chat was when the member read it here. */
   readonly #readMarks = new Map<string, number>();
   readonly #drafts = new Map<string, string>();
+  readonly #failed = new Map<string, Message>();
   readonly #leftGroups = new Set<string>();
 
   constructor(currentMemberId: () => string | undefined) {
@@ -402,6 +403,18 @@ export class ChannelRepository {
     this.#notify(channelId);
   }
 
+  /** The member's newest message in the chat that did not go out and waits to be sent again. */
+  failedOf(channelId: string): Message | undefined {
+    return this.#failed.get(channelId);
+  }
+
+  setFailed(channelId: string, message: Message | undefined): void {
+    if (message === this.failedOf(channelId)) return;
+    if (message) this.#failed.set(channelId, message);
+    else this.#failed.delete(channelId);
+    this.#notify(channelId);
+  }
+
   /** A text of a group that the server has stored; another one that came since it was asked is newer. */
   applyStoredText(
     channelId: string,
@@ -447,6 +460,7 @@ export class ChannelRepository {
     this.#mentions.clear();
     this.#readMarks.clear();
     this.#drafts.clear();
+    this.#failed.clear();
     this.#leftGroups.clear();
     this.#notify();
   }

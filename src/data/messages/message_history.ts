@@ -162,6 +162,10 @@ export class MessageHistory {
   /** After a reconnect every chat may lack messages: each loads its newest page again. */
   invalidateHistory(): void {
     for (const channel of this.#held.cache.values()) this.#markBreak(channel);
+    // Only history tells whether a message without an answer has arrived.
+    for (const channelId of this.#held.unsent.unsureChannels()) {
+      void this.refetchHistory(channelId).catch(() => false);
+    }
   }
 
   /** Others may be missing after this message, which is older than all that was held. */

@@ -54,6 +54,8 @@ export class MessageRepository {
   readonly own: OwnMessages;
   readonly #held = new HeldMessages();
   readonly changes = this.#held.changes;
+  /** A message of the member that came, changed or went, until the server has confirmed it. */
+  readonly unsentChanges = this.#held.unsent.changes;
   readonly #previews: MessagePreviews;
   readonly #cards: CardUpdates;
 

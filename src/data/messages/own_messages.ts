@@ -1,3 +1,4 @@
+import { nowMs } from '../../core/time_stamp_util';
 import type { Message, MessageMedia } from '../../protocol/message';
 import type { HeldMessages } from './held_messages';
 import { compareMessages } from './timeline';
@@ -11,6 +12,8 @@ export interface LastMessages {
   touchLastMessage(channelId: string, message: Message): void;
   /** The message is no longer there; `previous` is the chat's last one, as far as it is known. */
   withdrawLastMessage(channelId: string, messageId: string, previous?: Message): void;
+  /** The newest message of the chat that waits to be sent again; none when there is none. */
+  setFailed(channelId: string, message?: Message): void;
 }
 
 interface ConfirmedEcho {
@@ -30,62 +33,73 @@ export class OwnMessages {
   constructor(held: HeldMessages, previews: LastMessages) {
     this.#held = held;
     this.#previews = previews;
+    held.unsent.changes.listen(({ echo: { channelId } }) => {
+      previews.setFailed(channelId, held.unsent.failedIn(channelId));
+    });
   }
 
   /** Shows a message that is about to be sent. */
   appendLocalMessage(
     echo: Message,
-    sending: Pick<UnsentMessage, 'clientMsgId' | 'replyToId' | 'staged' | 'scope' | 'session'>,
+    sending: Pick<UnsentMessage, 'clientMsgId' | 'replyToId' | 'staged' | 'session' | 'isKept'>,
   ): void {
     const { channelId } = echo;
     const { main } = this.#held.cache.touch(channelId);
-    const shownScope = this.#held.scopeOf(channelId);
-    const message: UnsentMessage = {
+    this.#held.unsent.add({
       ...sending,
       echo,
-      scope: sending.session ? undefined : (sending.scope ?? shownScope),
+      scope: sending.session ? undefined : this.#held.scopeOf(channelId),
       after: this.#held.confirmedOf(main).at(-1),
       state: 'sending',
       followers: [],
-    };
-    this.#held.unsent.add(message);
+    });
     void sending.session?.then((isShown) => {
-      message.session = undefined;
+      this.#held.unsent.change(echo.id, { session: undefined });
       // The member sees where it stands, and may send it there.
       if (!isShown) this.markSendFailed(echo.id);
     });
-    // One of an earlier page comes with the session that it was written in.
-    if (message.scope === shownScope || sending.session) main.put(echo);
+    main.put(echo);
     this.#held.cache.trim(channelId);
     this.#previews.touchLastMessage(channelId, echo);
     this.#held.changes.emit({ channelId, type: 'append', messageId: echo.id });
   }
 
+  /** Shows a message of an earlier page in its place. */
+  bringBack(message: Omit<UnsentMessage, 'followers'>): void {
+    const { echo, scope } = message;
+    const { channelId } = echo;
+    this.#held.unsent.add({ ...message, followers: [] });
+    const main = this.#held.cache.get(channelId)?.main;
+    const shownScope = this.#held.scopeOf(channelId);
+    if (!main || (scope ?? shownScope) !== shownScope) return;
+    main.put(echo);
+    this.#held.settleArrived(channelId);
+    this.#held.changes.emit({ channelId, type: 'reset' });
+  }
+
   markSending(localId: string): void {
-    const message = this.#held.unsent.get(localId);
-    if (!message) return;
-    message.state = 'sending';
-    this.#emitPatch(message.echo);
+    const message = this.#held.unsent.change(localId, { state: 'sending', isLeft: false });
+    if (message) this.#emitPatch(message.echo);
   }
 
   noteHandedOver(localId: string): void {
-    const message = this.#held.unsent.get(localId);
-    if (message) message.handedOver = true;
+    this.#held.unsent.change(localId, { isHandedOver: true });
   }
 
   /** Its frame has left. */
   noteWentOut(localId: string): void {
-    const message = this.#held.unsent.get(localId);
-    if (message) message.handedOver = message.wentOut = true;
+    this.#held.unsent.change(localId, { isHandedOver: true, sentAt: nowMs() });
   }
 
   markSendFailed(localId: string): void {
-    const message = this.#held.unsent.get(localId);
+    const { onSettle } = this.#held.unsent.get(localId) ?? {};
+    const message = this.#held.unsent.change(localId, {
+      state: 'failed',
+      isLeft: false,
+      followers: [],
+      onSettle: undefined,
+    });
     if (!message) return;
-    const { onSettle } = message;
-    message.state = 'failed';
-    message.followers = [];
-    message.onSettle = undefined;
     // A page may have brought its copy meanwhile.
     const serverId = this.#held.settleArrived(message.echo.channelId).get(localId);
     if (serverId === undefined) this.#emitPatch(message.echo);
@@ -94,8 +108,8 @@ export class OwnMessages {
 
   /** The server does not take the message's file. */
   noteFileRefused(localId: string): void {
-    const message = this.#held.unsent.get(localId);
-    if (message?.staged) message.staged = { ...message.staged, isRefused: true };
+    const staged = this.#held.unsent.get(localId)?.staged;
+    if (staged) this.#held.unsent.change(localId, { staged: { ...staged, isRefused: true } });
   }
 
   /** Whether the chat shows the session that it was written in, as far as that is known. */
@@ -110,9 +124,9 @@ export class OwnMessages {
   updateLocalMedia(localId: string, media: MessageMedia): void {
     const message = this.#held.unsent.get(localId);
     if (!message) return;
-    message.staged = undefined;
-    this.#replaceEcho(message, { ...message.echo, media });
-    this.#emitPatch(message.echo);
+    const echo = { ...message.echo, media };
+    this.#replaceEcho(echo, { staged: undefined });
+    this.#emitPatch(echo);
   }
 
   dropLocalMessage(localId: string): void {
@@ -128,8 +142,7 @@ export class OwnMessages {
   /** Keeps the messages of a batch in this order while the server's copies come back one by one. */
   chainLocalOrder(localIds: readonly string[]): void {
     for (const [index, localId] of localIds.entries()) {
-      const message = this.#held.unsent.get(localId);
-      if (message) message.followers = localIds.slice(index + 1);
+      this.#held.unsent.change(localId, { followers: localIds.slice(index + 1) });
     }
   }
 
@@ -144,8 +157,7 @@ export class OwnMessages {
 
   /** Calls `onSettle` once, when the server took or refused the message or no answer came. */
   watchSettle(clientMsgId: string, onSettle: (settle: SendSettle) => void): void {
-    const message = this.#held.unsent.get(localIdOf(clientMsgId));
-    if (message) message.onSettle = onSettle;
+    this.#held.unsent.change(localIdOf(clientMsgId), { onSettle });
   }
 
   /** Resolves once the server has answered all that went out to the chat, or takes too long for it. */
@@ -176,9 +188,10 @@ export class OwnMessages {
   // What the server says of them
 
   /** Its copy takes the place of the echo. Call `settle` once it shows. */
-  confirm(clientMsgId: string | undefined, { channelId, id, ts }: Message): ConfirmedEcho {
+  confirm(clientMsgId: string | undefined, copy: Message): ConfirmedEcho {
+    const { channelId, id, ts } = copy;
     const own = clientMsgId ? this.#held.unsent.take(localIdOf(clientMsgId)) : undefined;
-    if (clientMsgId) this.#held.unsent.noteConfirmed(id);
+    if (clientMsgId) this.#held.unsent.noteConfirmed(copy);
     const wasShown = own !== undefined && this.#held.cache.get(channelId)?.main.remove(own.echo.id);
     if (own && wasShown) this.#pushFollowers(own, ts);
     const settle = () => {
@@ -222,14 +235,14 @@ export class OwnMessages {
 
   #pushBelow(ts: number, later: readonly UnsentMessage[]): void {
     let last = ts;
-    for (const message of later.toSorted((a, b) => compareMessages(a.echo, b.echo))) {
-      last = Math.max(message.echo.ts, last + 1);
-      if (last !== message.echo.ts) this.#replaceEcho(message, { ...message.echo, ts: last });
+    for (const { echo } of later.toSorted((a, b) => compareMessages(a.echo, b.echo))) {
+      last = Math.max(echo.ts, last + 1);
+      if (last !== echo.ts) this.#replaceEcho({ ...echo, ts: last });
     }
   }
 
-  #replaceEcho(message: UnsentMessage, echo: Message): void {
-    message.echo = echo;
+  #replaceEcho(echo: Message, values: Partial<UnsentMessage> = {}): void {
+    this.#held.unsent.change(echo.id, { ...values, echo });
     const main = this.#held.cache.get(echo.channelId)?.main;
     if (main?.has(echo.id)) main.put(echo);
   }

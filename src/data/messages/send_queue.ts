@@ -67,8 +67,6 @@ interface OutgoingMedia extends Omit<OutgoingText, 'text'> {
   startAfter?: Promise<unknown>;
   /** Keeps a large file out of the attachment cache. */
   capWarm?: boolean;
-  /** The sender keeps the file by other means, should the page go. */
-  isKept?: boolean;
   /** The upload and the sending after it have ended, whatever came of them. */
   onUploadSettled?: () => void;
 }
@@ -131,7 +129,7 @@ export class SendQueue {
 
   /** Like `send`, for a message with a file, which is uploaded first. */
   sendMedia(outgoing: OutgoingMedia): string | undefined {
-    const { file, name, msgType, w, h, text = '', replyToId, capWarm = false, isKept } = outgoing;
+    const { file, name, msgType, w, h, text = '', replyToId, capWarm = false } = outgoing;
     const mime = outgoing.mime ?? (file.type || undefined);
     const clientMsgId = newClientMsgId();
     const url = LocalMediaUrl.wrap(localIdOf(clientMsgId));
@@ -142,7 +140,7 @@ export class SendQueue {
       clientMsgId,
       replyToId,
       session: this.#setup.chosenSession(outgoing.channelId),
-      staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm, isKept },
+      staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm },
     });
     const upload = this.#uploadInTurn(echo, outgoing.startAfter);
     void upload.finally(outgoing.onUploadSettled);
@@ -168,7 +166,7 @@ export class SendQueue {
     answer.onClientMsgId?.(clientMsgId);
     const frame = frameOf({ clientMsgId, echo, replyToId }, { decisionId, batchId, batchTotal });
     if (!(await this.#setup.sendFrame(frame))) return { offline: true };
-    this.#messages.own.appendLocalMessage(echo, { clientMsgId, replyToId });
+    this.#messages.own.appendLocalMessage(echo, { clientMsgId, replyToId, isKept: true });
     this.#awaitAnswer(echo.id);
     return new Promise((resolve) => {
       this.#messages.own.watchSettle(clientMsgId, ({ serverId, reason }) => {

@@ -1,9 +1,13 @@
+import { Emitter } from '../../core/notifier';
 import type { Message, MessageMedia } from '../../protocol/message';
 import * as LocalMediaUrl from './local_media_url';
 import { compareMessages } from './timeline';
 
+const localPrefix = 'local-';
 /** How far the clock here may be ahead of the server's. */
 const clockSlack = 10_000;
+/** How long a frame may be on its way, and how far the clock here may be behind. */
+const longestWay = 300_000;
 
 export type SendState = 'sending' | 'failed';
 
@@ -18,8 +22,6 @@ export interface StagedFile {
   readonly file: Blob;
   /** A large one is not put into the attachment cache after the upload. */
   readonly capWarm: boolean;
-  /** Whoever sends it keeps it by other means, should the page go. */
-  readonly isKept?: boolean;
   /** The server does not take it, however often it is sent. */
   readonly isRefused?: boolean;
 }
@@ -28,37 +30,49 @@ export interface StagedFile {
 export interface UnsentMessage {
   readonly clientMsgId: string;
   /** The copy that the conversation shows. */
-  echo: Message;
+  readonly echo: Message;
   /** Goes out even when the quoted message is not held, and `echo` has no quote. */
   readonly replyToId?: string;
   /** Until it is uploaded. */
-  staged?: StagedFile;
-  state: SendState;
+  readonly staged?: StagedFile;
+  readonly state: SendState;
   /** The link has its frame, though it may not have left yet. */
-  handedOver?: boolean;
-  /** A frame left at some time: the server may have it, whatever followed. */
-  wentOut?: boolean;
+  readonly isHandedOver?: boolean;
+  /** When its frame left last: the server may have it, whatever followed. */
+  readonly sentAt?: number;
+  /** An earlier page sent it, and nobody here waits for the answer: only history may show that it arrived. */
+  readonly isLeft?: boolean;
   /** The newest message of the server that the chat held when this one was written. */
   readonly after?: Message;
+  /** The server's ids of messages that say the same and are known to be others. */
+  readonly others?: readonly string[];
   /** The session that it was written in; none while the chat's session is not known. */
   scope?: string;
   /** While the session that it was written for is on its way: whether the chat shows that one in the end. */
-  session?: Promise<boolean>;
+  readonly session?: Promise<boolean>;
+  /** Whoever sends it keeps what it says, and offers to send that again. */
+  readonly isKept?: boolean;
   /** Local ids of the later messages of its batch. */
-  followers: readonly string[];
-  onSettle?: (settle: SendSettle) => void;
+  readonly followers: readonly string[];
+  readonly onSettle?: (settle: SendSettle) => void;
 }
 
 /** The id of a message here until it has the server's. */
 export function localIdOf(clientMsgId: string): string {
-  return `local-${clientMsgId}`;
+  return localPrefix + clientMsgId;
+}
+
+export function clientMsgIdOf(localId: string): string {
+  return localId.slice(localPrefix.length);
 }
 
 /**
- * All that the member wrote and the server has not confirmed. It is kept apart from the timelines:
- * whatever happens to those, nothing that was typed goes with them.
+ * All that the member wrote and the server has not confirmed, whatever it is. It is kept apart from the timelines:
+ * whatever happens to those, nothing that was typed goes with them. `KeptMessages` has it outlive the page.
  */
 export class UnsentMessages {
+  /** One that came, changed or went. */
+  readonly changes = new Emitter<UnsentMessage>();
   readonly #byLocalId = new Map<string, UnsentMessage>();
   /** The server's ids of messages whose client message id is known: they are copies of nothing else. */
   readonly #confirmed = new Set<string>();
@@ -72,14 +86,43 @@ export class UnsentMessages {
   }
 
   add(message: UnsentMessage): void {
+    for (const id of message.others ?? []) this.#confirmed.add(id);
     this.#byLocalId.set(message.echo.id, message);
+    this.changes.emit(message);
+  }
+
+  /** The message as it is then; undefined when there is none. */
+  change(localId: string, values: Partial<UnsentMessage>): UnsentMessage | undefined {
+    const message = this.#byLocalId.get(localId);
+    if (!message) return undefined;
+    const changed = { ...message, ...values };
+    this.#byLocalId.set(localId, changed);
+    this.changes.emit(changed);
+    return changed;
   }
 
   /** Removes it and gives it back. */
   take(localId: string): UnsentMessage | undefined {
     const message = this.#byLocalId.get(localId);
-    this.#byLocalId.delete(localId);
+    if (this.#byLocalId.delete(localId) && message) this.changes.emit(message);
     return message;
+  }
+
+  /** The newest one of the chat that waits for the member to send it again, in whatever session. */
+  failedIn(channelId: string): Message | undefined {
+    return this.#inChannel(channelId)
+      .filter(({ state, isKept }) => state === 'failed' && !isKept)
+      .map(({ echo }) => echo)
+      .sort(compareMessages)
+      .at(-1);
+  }
+
+  /** The chats with failed messages that may have arrived. */
+  unsureChannels(): ReadonlySet<string> {
+    const unsure = [...this.#byLocalId.values()].filter(
+      ({ state, sentAt }) => state === 'failed' && sentAt !== undefined,
+    );
+    return new Set(unsure.map(({ echo }) => echo.channelId));
   }
 
   /**
@@ -87,25 +130,26 @@ export class UnsentMessages {
    * before the session was known belongs to the first one that becomes known.
    */
   inScope(channelId: string, scope: string | undefined): readonly UnsentMessage[] {
-    const shown: UnsentMessage[] = [];
-    for (const message of this.#byLocalId.values()) {
-      if (message.echo.channelId !== channelId) continue;
+    return this.#inChannel(channelId).filter((message) => {
       if (!message.session) message.scope ??= scope;
-      if (scope === undefined || (message.scope ?? scope) === scope) shown.push(message);
-    }
-    return shown;
+      return scope === undefined || (message.scope ?? scope) === scope;
+    });
   }
 
   /** Whether a message of the chat is with the link or the server. */
   isAnswerDue(channelId: string): boolean {
-    return [...this.#byLocalId.values()].some(
-      ({ echo, handedOver, state }) =>
-        echo.channelId === channelId && handedOver && state === 'sending',
+    return this.#inChannel(channelId).some(
+      ({ isHandedOver, state, isLeft }) => isHandedOver && state === 'sending' && !isLeft,
     );
   }
 
-  noteConfirmed(serverId: string): void {
-    this.#confirmed.add(serverId);
+  /** The server's copy of a message whose client message id is known. */
+  noteConfirmed(copy: Message): void {
+    this.#confirmed.add(copy.id);
+    for (const message of this.#inChannel(copy.channelId)) {
+      const { echo, others = [] } = message;
+      if (saysTheSame(message, copy)) this.change(echo.id, { others: [...others, copy.id] });
+    }
   }
 
   /**
@@ -118,17 +162,17 @@ export class UnsentMessages {
     messages: readonly Message[],
   ): ReadonlyMap<string, string> {
     const arrived = new Map<string, string>();
-    const unsent = this.inScope(channelId, scope).filter(({ wentOut }) => wentOut);
-    if (!unsent.some(({ state }) => state === 'failed')) return arrived;
+    const unsent = this.inScope(channelId, scope).filter(({ sentAt }) => sentAt !== undefined);
+    const isOpen = ({ state, isLeft }: UnsentMessage) => state === 'failed' || isLeft === true;
+    if (!unsent.some(isOpen)) return arrived;
     const copies = new Set(messages.filter(({ id }) => !this.#confirmed.has(id) && !this.has(id)));
-    const isFailed = ({ state }: UnsentMessage) => Number(state === 'failed');
-    for (const message of unsent.toSorted((a, b) => isFailed(a) - isFailed(b))) {
+    for (const message of unsent.toSorted((a, b) => Number(isOpen(a)) - Number(isOpen(b)))) {
       const copy = [...copies].find((copy) => isCopyOf(message, copy));
       if (!copy) continue;
       copies.delete(copy);
-      if (message.state !== 'failed') continue;
-      this.noteConfirmed(copy.id);
-      this.#byLocalId.delete(message.echo.id);
+      if (!isOpen(message)) continue;
+      this.take(message.echo.id);
+      this.noteConfirmed(copy);
       arrived.set(message.echo.id, copy.id);
     }
     return arrived;
@@ -138,12 +182,22 @@ export class UnsentMessages {
   takeAll(): readonly UnsentMessage[] {
     const all = [...this.#byLocalId.values()];
     this.#confirmed.clear();
-    this.#byLocalId.clear();
+    for (const { echo } of all) this.take(echo.id);
     return all;
+  }
+
+  #inChannel(channelId: string): readonly UnsentMessage[] {
+    return [...this.#byLocalId.values()].filter(({ echo }) => echo.channelId === channelId);
   }
 }
 
-function isCopyOf({ echo, replyToId, after }: UnsentMessage, copy: Message): boolean {
+/** When in doubt it is none: sent again under its client message id, a message arrives but once. */
+function isCopyOf(message: UnsentMessage, copy: Message): boolean {
+  const { sentAt = 0 } = message;
+  return saysTheSame(message, copy) && copy.ts <= sentAt + longestWay;
+}
+
+function saysTheSame({ echo, replyToId, after }: UnsentMessage, copy: Message): boolean {
   return (
     copy.senderId === echo.senderId &&
     copy.msgType === echo.msgType &&

@@ -15,7 +15,8 @@ interface ShareFoldersSetup {
 /**
  * Keeps what was shared among the app's files until it is sent or thrown away. Beside the folder of a batch lies its
  * manifest, whose ending tells how far it is: `.part` while the files arrive, `.json` while it waits, `.sent` while it
- * is being sent. A batch belongs to the tab that took it. `public/share_target.js` puts batches here, too.
+ * becomes messages, `.kept` once these are on the device themselves. A batch belongs to the tab that took it.
+ * `public/share_target.js` puts batches here, too.
  */
 export class ShareFolders {
   readonly #setup: ShareFoldersSetup;
@@ -49,6 +50,10 @@ export class ShareFolders {
     await this.#setup.files.move(`${dir}.json`, `${dir}.sent`);
   }
 
+  async markKept(dir: string): Promise<void> {
+    await this.#setup.files.move(`${dir}.sent`, `${dir}.kept`);
+  }
+
   async markWaiting(dir: string): Promise<void> {
     await this.#setup.files.move(`${dir}.sent`, `${dir}.json`);
   }
@@ -56,7 +61,7 @@ export class ShareFolders {
   async delete(dir: string): Promise<void> {
     const { files, tabs } = this.#setup;
     // If this is interrupted, the batch counts as one that has never arrived as a whole.
-    for (const ending of ['.json', '.sent']) {
+    for (const ending of ['.json', '.sent', '.kept']) {
       await files.move(dir + ending, `${dir}.part`).catch(() => {});
     }
     try {
@@ -68,11 +73,11 @@ export class ShareFolders {
     tabs.release(dir);
   }
 
-  /** Deletes what an earlier run of the app was sending when it ended; true when there was any. */
+  /** Deletes what an earlier run of the app was sending when it ended; true when some of it is lost. */
   async sweepSent(): Promise<boolean> {
-    const left = await this.#claim('.sent');
-    for (const dir of left) await this.delete(dir);
-    return left.length > 0;
+    const lost = await this.#claim('.sent');
+    for (const dir of [...lost, ...(await this.#claim('.kept'))]) await this.delete(dir);
+    return lost.length > 0;
   }
 
   /** Deletes what has never arrived as a whole. */

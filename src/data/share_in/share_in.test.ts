@@ -18,6 +18,8 @@ function device() {
   const files = new MemoryFileStore();
   const claimed = new Set<string>();
   const clock = { now: 1_000_000 };
+  /** Whether there is room for the files of messages. */
+  const room = { isLeft: false };
   const handedOver: { dir: string; manifest: string }[] = [];
   const calls: string[] = [];
 
@@ -61,7 +63,8 @@ function device() {
       warm: () => {},
     });
     const imageSizeOf = vi.fn(async () => ({ w: 3, h: 2 }));
-    const sender = new ShareSender({ queue, messages, inbox, folders, imageSizeOf });
+    const kept = { hasFiles: async () => room.isLeft };
+    const sender = new ShareSender({ queue, messages, kept, inbox, folders, imageSizeOf });
     const end = () => {
       for (const name of own) claimed.delete(name);
     };
@@ -78,7 +81,7 @@ function device() {
       manifest: JSON.stringify({ createdAt, items }),
     });
   const stored = () => files.list('share_inbox');
-  return { start, share, handedOver, calls, stored, clock, files };
+  return { start, share, handedOver, calls, stored, clock, room, files };
 }
 
 test('what a host hands over is copied, and only the newest batch stays', async () => {
@@ -143,21 +146,25 @@ test('files go one after the other, the first with the text, and stay until they
   expect(await stored()).toEqual([]);
 });
 
-test('an upload that the end of the app cut off is reported at the next start, and only then', async () => {
-  const { start, share, stored } = device();
-  share([png]);
-  const first = start();
-  await first.inbox.start();
-  if (first.inbox.pending.value) await first.sender.send(first.inbox.pending.value, 'c');
-  const other = start();
-  expect(await other.sender.sweepOutbox()).toBe(false);
-  first.end();
-  await other.inbox.start();
-  expect(other.inbox.pending.value).toBeUndefined();
-  expect(await other.sender.sweepOutbox()).toBe(true);
-  expect(await stored()).toEqual([]);
-  expect(await other.sender.sweepOutbox()).toBe(false);
-});
+test.each([false, true])(
+  'an upload that was cut off is reported at the next start, unless its message is kept: %s',
+  async (isKept) => {
+    const { start, share, stored, room } = device();
+    room.isLeft = isKept;
+    share([png]);
+    const first = start();
+    await first.inbox.start();
+    if (first.inbox.pending.value) await first.sender.send(first.inbox.pending.value, 'c');
+    const other = start();
+    expect(await other.sender.sweepOutbox()).toBe(false);
+    first.end();
+    await other.inbox.start();
+    expect(other.inbox.pending.value).toBeUndefined();
+    expect(await other.sender.sweepOutbox()).toBe(!isKept);
+    expect(await stored()).toEqual([]);
+    expect(await other.sender.sweepOutbox()).toBe(false);
+  },
+);
 
 test('what was still on its way when the member signed out is gone, and nobody hears of it', async () => {
   const { start, share, stored } = device();

@@ -36,6 +36,7 @@ export const shareSender: Provider<ShareSender> = provider('shareSender', (ref) 
   const sender = new ShareSender({
     queue: ref.get(DataProviders.sendQueue),
     messages: ref.get(DataProviders.messageRepository),
+    kept: ref.get(DataProviders.keptMessages),
     inbox: ref.get(shareInbox),
     folders: ref.get(shareFolders),
     imageSizeOf,

@@ -1,5 +1,6 @@
 import type { Unsubscribe } from '../../core/notifier';
 import type { ImageSize } from '../../platform/image_size';
+import type { KeptMessages } from '../messages/kept_messages';
 import type { MessageRepository } from '../messages/message_repository';
 import type { SendQueue } from '../messages/send_queue';
 import type { ShareBatch } from './share_batch';
@@ -10,8 +11,10 @@ import { entriesOf, type MediaShareEntry } from './share_item_rule';
 interface ShareSenderSetup {
   queue: Pick<SendQueue, 'send' | 'sendMedia'>;
   messages: Pick<MessageRepository, 'changes' | 'unsentOf' | 'history'>;
+  /** Has the messages outlive the page, as all others. */
+  kept: Pick<KeptMessages, 'hasFiles'>;
   inbox: Pick<ShareInbox, 'detach' | 'release' | 'reattach'>;
-  folders: Pick<ShareFolders, 'markSent' | 'markWaiting' | 'sweepSent'>;
+  folders: Pick<ShareFolders, 'markSent' | 'markKept' | 'markWaiting' | 'sweepSent'>;
   imageSizeOf: (picture: Blob) => Promise<ImageSize | undefined>;
 }
 
@@ -62,11 +65,16 @@ export class ShareSender {
     batch: ShareBatch,
     outgoing: { channelId: string; media: readonly MediaShareEntry[]; caption: string },
   ): Promise<void> {
-    const { inbox, folders } = this.#setup;
+    const { inbox, folders, kept } = this.#setup;
     // Where that fails, an interrupted upload would only be offered again.
     await folders.markSent(batch.dir).catch(() => {});
     const { ids, refused } = await this.#queueMedia(outgoing);
-    if (!refused) return this.#deleteOnceUploaded(batch, outgoing.channelId, ids);
+    if (!refused) {
+      this.#deleteOnceUploaded(batch, outgoing.channelId, ids);
+      const areKept = kept.hasFiles(ids);
+      void areKept.then((are) => (are ? folders.markKept(batch.dir) : undefined)).catch(() => {});
+      return;
+    }
     if (ids.length > 0) return inbox.release(batch);
     await folders.markWaiting(batch.dir).catch(() => {});
     await inbox.reattach(batch);
@@ -106,7 +114,6 @@ export class ShareSender {
             text: ids.length === 0 ? caption : '',
             startAfter,
             capWarm: true,
-            isKept: true,
           });
           if (id === undefined) return { ids, refused: true };
           ids.push(id);

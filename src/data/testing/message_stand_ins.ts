@@ -25,6 +25,7 @@ export function settled(): Promise<void> {
 /** The conversation list: one last message a chat. */
 export class StandInPreviews implements MessagePreviews {
   readonly last = new Map<string, Message>();
+  readonly failed = new Map<string, Message | undefined>();
 
   channelOf(channelId: string) {
     return { lastMessage: this.last.get(channelId) };
@@ -38,6 +39,10 @@ export class StandInPreviews implements MessagePreviews {
     if (this.last.get(channelId)?.id !== messageId) return;
     if (previous) this.last.set(channelId, previous);
     else this.last.delete(channelId);
+  }
+
+  setFailed(channelId: string, message?: Message): void {
+    this.failed.set(channelId, message);
   }
 
   applyCardPreview(channelId: string, messageId: string, cardPayload: unknown): void {

@@ -314,6 +314,7 @@ export class ChatListController {
       isMentioned: (id) => channels.isMentioned(id),
       selectedId: this.selected.value?.channelId,
       draftOf: (id) => channels.draftOf(id),
+      failedOf: (id) => channels.failedOf(id),
       isAgentMember: (id) => cards?.isAgent(id),
       nameOf: (id) => cards?.nameOf(id) ?? myAgents.get(id)?.name,
       memberProfileOf: (channelId, userId) => this.memberProfileOf(channelId, userId),

@@ -22,7 +22,6 @@ import { TestChat } from '../testing/test_chat';
 import { startDrafts } from '../testing/test_drafts';
 import { ChatComposer, type ChatComposerHandle } from './chat_composer';
 import { keptDrafts } from './kept_drafts';
-import { unsentWords } from './unsent_words';
 
 const people = ['周宁', '周宁宁', 'Anna'].map((name) => ChannelMemberLite.of({ id: name, name }));
 const quoted = Message.of({ id: 'q', senderName: '沈一帆', text: '周五能好吗' });
@@ -62,7 +61,7 @@ async function showComposer(
   governor.sendFrame = (frame) => commands.push(frame as (typeof commands)[0]) > 0;
   const picture = new File(['…'], '图.png', { type: 'image/png' });
   const { messages, channels } = chat;
-  const { drafts, unsent } = startDrafts({ storage, messages, channels, members });
+  const { drafts } = startDrafts({ storage, messages, channels, members });
   const container = new ProviderContainer([
     override(DataProviders.authBootstrap, undefined),
     override(DataProviders.channelMemberDirectory, members),
@@ -78,7 +77,6 @@ async function showComposer(
       }),
     ),
     override(keptDrafts, drafts),
-    override(unsentWords, unsent),
   ]);
   const view = chat.open();
   const composer: { current: ChatComposerHandle | null } = { current: null };
@@ -284,30 +282,6 @@ test('what the server refuses comes back, with its mentions and its quote', asyn
   expect(page.replyTarget.value).toBe(quoted);
   await userEvent.keyboard('{Enter}');
   expect(chat.frames.at(-1)).toMatchObject({ mentions: ['Anna'], replyToId: 'q' });
-});
-
-test('what never went out is written below the draft after a reload, as it was sent', async () => {
-  const storage = new MemoryKeyValueStorage();
-  const longAgo = Date.now() - 12_000;
-  const clock = vi.spyOn(Date, 'now').mockImplementation(() => longAgo);
-  const before = await showComposer({}, storage);
-  before.page.setReplyTarget(quoted);
-  await before.field.click();
-  await userEvent.keyboard('@Anna');
-  const panel = before.screen.getByRole('group', { name: '提及' });
-  await panel.getByRole('button', { name: 'Anna' }).click();
-  await userEvent.keyboard('看下{Enter}下一句');
-  await before.screen.unmount();
-  clock.mockRestore();
-
-  const { field, words, page, chat } = await showComposer({}, storage);
-  await expect.poll(words).toBe('下一句');
-  chat.messages.history.prependHistory('c', [{ ...quoted, channelId: 'c' }]);
-  expect(words()).toBe('下一句\n@Anna 看下');
-  expect(page.replyTarget.value?.id).toBe('q');
-  await field.click();
-  await userEvent.keyboard('{Enter}');
-  expect(chat.frames).toMatchObject([{ mentions: ['Anna'], replyToId: 'q' }]);
 });
 
 test('the first of several pictures carries the words', async () => {

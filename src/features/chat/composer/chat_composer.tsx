@@ -28,7 +28,6 @@ import { MentionPanelSlot } from './mention_panel';
 import { StagedBar } from './staged_bar';
 import { useStopChoice } from './stop_choice';
 import { TextField } from './text_field';
-import { unsentWords } from './unsent_words';
 import type { VoiceRecording } from './voice_recording';
 
 /** What the page asks of its composer. */
@@ -98,7 +97,6 @@ function useComposer(chat: ChatViewController): ComposerState {
     chat,
     page: useChatPage(),
     drafts: useProvider(keptDrafts),
-    unsent: useProvider(unsentWords),
     extras: useProvider(draftExtras),
     members: useProvider(DataProviders.channelMemberDirectory),
     gateway: useProvider(DataProviders.mediaCaptureGateway),

@@ -9,23 +9,20 @@ import type {
   PickedMediaFile,
 } from '../../../data/media/media_capture_gateway';
 import { MentionRegistry } from '../../../data/messages/mention_rule';
-import type { MessageRejection } from '../../../data/messages/message_repository';
 import type { Message } from '../../../protocol/message';
 import type { ChatPageSeam } from '../chat_page_seam';
 import { messageKeyOf } from '../model/chat_row_list';
 import type { ChatViewController } from '../model/chat_view_controller';
 import type { DraftExtras } from './draft_extras';
-import type { KeptDrafts, PickedMention } from './kept_drafts';
+import type { KeptDrafts, OpenComposer, PickedMention } from './kept_drafts';
 import { MentionChoice } from './mention_choice';
 import { MessageInput } from './message_input';
-import type { OpenComposer, UnsentWords } from './unsent_words';
 import { VoiceRecording } from './voice_recording';
 
 export interface ComposerSetup {
   readonly chat: ChatViewController;
   readonly page: ChatPageSeam;
   readonly drafts: KeptDrafts;
-  readonly unsent: UnsentWords;
   readonly extras: DraftExtras;
   readonly members: ChannelMemberDirectory;
   readonly gateway: MediaCaptureGateway;
@@ -98,11 +95,7 @@ export class ComposerState {
     });
     this.#noted = {
       channelId: chat.channelId,
-      takeBack: ({ text, mentions }, replyTarget) => {
-        // What was written later stands first.
-        this.#takeDraft();
-        this.#putBack(text, { mentions, replyTarget });
-      },
+      takeBack: (refused, mentions) => this.#takeBack(refused, mentions),
     };
     this.#takeDraft();
     this.input.text.listen(() => this.#keepDraft());
@@ -113,12 +106,7 @@ export class ComposerState {
   /** The composer is on screen, until what is returned is called. */
   start(): Unsubscribe {
     this.#live = true;
-    const { chat, unsent } = this.#setup;
-    const stops = [
-      chat.rejections.listen((rejection) => this.#takeBack(rejection)),
-      unsent.noteComposer(this.#noted),
-      this.#followQuoted(),
-    ];
+    const stops = [this.#setup.drafts.noteComposer(this.#noted), this.#followQuoted()];
     return () => {
       this.#live = false;
       this.saveDraft();
@@ -154,8 +142,8 @@ export class ComposerState {
 
   /** Shows what is written as the chat's draft in the conversation list, and to the page that comes next. */
   saveDraft(): void {
-    const { chat, unsent } = this.#setup;
-    if (this.#isOwn && unsent.isNewest(this.#noted)) {
+    const { chat, drafts } = this.#setup;
+    if (this.#isOwn && drafts.isNewest(this.#noted)) {
       chat.writing.saveDraft(this.input.text.value);
     }
   }
@@ -163,8 +151,7 @@ export class ComposerState {
   // Sending
 
   send(): void {
-    const { chat, page, unsent } = this.#setup;
-    const { channelId } = chat;
+    const { chat, page } = this.#setup;
     const text = this.input.text.value.trim();
     if (MessageTextLimit.isTooLong(text)) {
       page.hint('消息太长，最多 8 万字，可以改成发文件');
@@ -172,13 +159,11 @@ export class ComposerState {
     }
     const mentions = this.mentions.value;
     const replyTarget = page.replyTarget.value;
-    const replyToId = replyTarget?.id;
-    const words = { text, mentions: idsIn(text, mentions), replyToId };
+    const words = { text, mentions: idsIn(text, mentions), replyToId: replyTarget?.id };
     const [first, ...others] = this.staged.value;
     const localId = first ? chat.writing.sendImage(first.image, words) : chat.writing.send(words);
     if (!localId) return;
     this.#sent.set(localId, { mentions, replyTarget, image: first?.image });
-    unsent.keepSent(localId, { channelId, text, mentions, replyToId });
     for (const { image } of others) {
       const id = chat.writing.sendImage(image);
       if (id) this.#sent.set(id, { mentions: [], image });
@@ -290,15 +275,12 @@ export class ComposerState {
   }
 
   /** The server refused a message, and it has left the chat: the member has its words back. */
-  #takeBack({ refused, watched }: MessageRejection): void {
-    if (!refused || watched) return;
-    const extras = this.#sent.get(refused.id) ?? { mentions: [] };
-    this.#sent.delete(refused.id);
-    this.#putBack(refused.text, extras);
-  }
-
-  #putBack(text: string, { mentions, replyTarget, image }: SentExtras): void {
-    const { page } = this.#setup;
+  #takeBack({ id, text, replyTo }: Message, known: readonly PickedMention[]): void {
+    const { page, chat } = this.#setup;
+    const quoted = replyTo && chat.messageRows.messageOf(messageKeyOf(replyTo.id));
+    const sent = this.#sent.get(id) ?? { mentions: known, replyTarget: quoted };
+    const { mentions, replyTarget, image }: SentExtras = sent;
+    this.#sent.delete(id);
     this.mentions.value = [...mentions, ...this.mentions.value];
     if (text) this.input.append(text);
     if (image) this.#stage(image);

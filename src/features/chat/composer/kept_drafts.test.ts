@@ -1,13 +1,10 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
 import { MessageRepository } from '../../../data/messages/message_repository';
 import { StandInCalls } from '../../../data/testing/message_stand_ins';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import { Message } from '../../../protocol/message';
-import {
-  ClientMsgNewEnvelope,
-  ClientMsgRejectedEnvelope,
-} from '../../../protocol/server_envelopes';
+import { ClientMsgRejectedEnvelope } from '../../../protocol/server_envelopes';
 import { startDrafts } from '../testing/test_drafts';
 
 const storage = new MemoryKeyValueStorage();
@@ -115,100 +112,24 @@ test('each tab has its own draft; those of closed tabs come back one after the o
 });
 
 test('words refused after the member has left the chat are its draft again', async () => {
-  const { channels, drafts, unsent } = await start('me');
-  const refused = Message.of({ channelId: 'left', text: '@周宁 在吗', mentions: ['usr_zhou'] });
-  const rejection = { channelId: 'left', code: '', reason: '', refused, watched: false };
-  const leave = unsent.noteComposer({ channelId: 'left', takeBack: () => {} });
-  unsent.takeBack(rejection);
-  expect(channels.draftOf('left')).toBe('');
+  const { channels, drafts, messages } = await start('me');
+  const refuse = () => {
+    const echo = { id: 'local-1', channelId: 'left', text: '@周宁 在吗', mentions: ['usr_zhou'] };
+    messages.own.appendLocalMessage(Message.of(echo), { clientMsgId: '1' });
+    messages.applyRejected(ClientMsgRejectedEnvelope.of({ channelId: 'left', clientMsgId: '1' }));
+  };
+  const takenBack: string[] = [];
+  const leave = drafts.noteComposer({
+    channelId: 'left',
+    takeBack: ({ text }) => takenBack.push(text),
+  });
+  refuse();
+  expect([channels.draftOf('left'), takenBack]).toEqual(['', ['@周宁 在吗']]);
 
   leave();
   drafts.keep('left', { text: '还有', mentions: [] });
   channels.setDraft('left', '还有');
-  unsent.takeBack(rejection);
+  refuse();
   expect(channels.draftOf('left')).toBe('还有\n@周宁 在吗');
   expect(drafts.draftOf('left')).toEqual({ text: '还有\n@周宁 在吗', mentions });
-});
-
-test('what was sent and never arrived is for the next composer, what did arrive is not', async () => {
-  const { unsent, messages } = await start('me');
-  const send = (text: string) => {
-    const echo = Message.of({ id: `local-${text}`, channelId: 'c', senderId: 'me', text });
-    messages.own.appendLocalMessage(echo, { clientMsgId: text });
-    unsent.keepSent(echo.id, { channelId: 'c', text, mentions, replyToId: 'q' });
-  };
-  const copyOf = (text: string, ts = Date.now()) =>
-    Message.of({ id: `m-${text}-${ts}`, channelId: 'c', senderId: 'me', text, ts });
-  for (const text of ['到了', '到了没人说', '好的', '@周宁 在吗']) send(text);
-  const message = copyOf('到了');
-  messages.applyServerMessage(
-    ClientMsgNewEnvelope.of({ channelId: 'c', message, clientMsgId: '到了' }),
-  );
-  messages.own.markSendFailed('local-@周宁 在吗');
-  await stored();
-
-  const next = await start('me');
-  const back: unknown[] = [];
-  next.unsent.noteComposer({
-    channelId: 'c',
-    takeBack: ({ text, mentions }, quoted) => back.push([text, mentions, quoted?.id]),
-  });
-  expect(back).toEqual([]);
-  const quoted = Message.of({ id: 'q', channelId: 'c', ts: 1 });
-  // The same words of an hour ago are another message.
-  const before = copyOf('好的', Date.now() - 3_600_000);
-  next.messages.history.prependHistory('c', [quoted, before, copyOf('到了没人说')]);
-  // For now they may be on their way.
-  expect(back).toEqual([]);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 12_000 });
-  onTestFinished(() => void vi.useRealTimers());
-  next.unsent.messagesChanged({ channelId: 'c', type: 'reset' });
-  expect(back).toEqual([
-    ['好的', mentions, 'q'],
-    ['@周宁 在吗', mentions, 'q'],
-  ]);
-  await stored();
-  expect([...storage.values.keys()].filter((key) => key.includes('unsent'))).toEqual([]);
-});
-
-test('what was written in one session is neither looked for nor given back in another', async () => {
-  let scope = 'none';
-  const open = async () => {
-    const page = await start('me');
-    page.messages.attachSessionHooks({ scopeOf: () => scope, absorbForeign: () => {} });
-    const show = (id: string) => {
-      const echo = Message.of({ id, channelId: 'c', senderId: 'me', text: id });
-      page.messages.own.appendLocalMessage(echo, { clientMsgId: id.replace('local-', '') });
-    };
-    return { ...page, show };
-  };
-  const { unsent, show } = await open();
-  for (const text of ['local-arrived', 'local-lost', 'local-pictured']) {
-    show(text);
-    unsent.keepSent(text, { channelId: 'c', text, mentions: [], replyToId: undefined });
-  }
-  await stored();
-
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 12_000 });
-  onTestFinished(() => void vi.useRealTimers());
-  const next = await open();
-  next.show('local-pictured');
-  const back: string[] = [];
-  next.unsent.noteComposer({ channelId: 'c', takeBack: ({ text }) => back.push(text) });
-  const load = (text: string, projectKey?: string) => {
-    scope = projectKey ?? 'none';
-    const message = { id: text, channelId: 'c', senderId: 'me', text, ts: Date.now(), projectKey };
-    next.messages.history.prependHistory('c', [Message.of(message)]);
-  };
-  load('something else', 'shop');
-  expect(back).toEqual([]);
-  load('local-arrived');
-  expect(back).toEqual(['local-lost']);
-  // The composer hears of a refusal by itself.
-  next.messages.applyRejected(
-    ClientMsgRejectedEnvelope.of({ channelId: 'c', clientMsgId: 'pictured' }),
-  );
-  expect(back).toEqual(['local-lost']);
-  await stored();
-  expect([...storage.values.keys()].filter((key) => key.includes('unsent'))).toEqual([]);
 });

@@ -2,12 +2,11 @@ import { KeptTexts } from '../../../data/kept_texts';
 import type { MessageRepository } from '../../../data/messages/message_repository';
 import type { TabClaims } from '../../../platform/tab_claims';
 import { KeptDrafts } from '../composer/kept_drafts';
-import { UnsentWords } from '../composer/unsent_words';
 
 type TextsSetup = ConstructorParameters<typeof KeptTexts>[0];
-type WordsSetup = ConstructorParameters<typeof UnsentWords>[0];
+type DraftsSetup = ConstructorParameters<typeof KeptDrafts>[0];
 
-/** For tests: what a page that has just started keeps of the member's messages. Without `tabs`, it is the only one. */
+/** For tests: the drafts of a page that has just started. Without `tabs`, it is the only one. */
 export function startDrafts({
   storage,
   tab = { getItem: () => null, setItem: () => {}, removeItem: () => {} },
@@ -17,14 +16,12 @@ export function startDrafts({
   ...stores
 }: Pick<TextsSetup, 'storage'> &
   Partial<Pick<TextsSetup, 'tab' | 'memberId'>> &
-  Pick<WordsSetup, 'channels' | 'members'> & {
+  Omit<DraftsSetup, 'texts'> & {
     messages: MessageRepository;
     tabs?: Pick<TabClaims, 'claim'>;
   }) {
-  const textsOf = (area?: string) => new KeptTexts({ storage, tab, tabs, memberId, area });
-  const texts = textsOf();
+  const texts = new KeptTexts({ storage, tab, tabs, memberId });
   const drafts = new KeptDrafts({ texts, ...stores });
-  const unsent = new UnsentWords({ texts: textsOf('unsent.'), drafts, memberId, ...stores });
-  unsent.follow(messages);
-  return { texts, drafts, unsent };
+  drafts.follow(messages);
+  return { texts, drafts };
 }

@@ -1,5 +1,6 @@
 import type { ChannelSummary } from '../../../protocol/channel';
 import type { GuideAgentLite } from '../../../protocol/guide_agent';
+import type { Message } from '../../../protocol/message';
 import type { AgentPresenceStatus } from '../../../protocol/presence';
 
 /** What a chat knows of one of its members. */
@@ -25,6 +26,8 @@ export interface ChatRowVmInputs {
   /** The conversation that is open beside the list. */
   readonly selectedId: string | undefined;
   draftOf?(channelId: string): string;
+  /** A message of the member that waits in the chat to be sent again. */
+  failedOf?(channelId: string): Message | undefined;
   /** None while the user's card is not known. */
   isAgentMember?(userId: string): boolean | undefined;
   nameOf(userId: string): string | undefined;

@@ -93,6 +93,19 @@ test('work and drafts show only while nothing is unread', () => {
   expect([open.previewPrefix, open.preview, open.isSelected]).toEqual([undefined, '好', true]);
 });
 
+test('a failed message shows until it is sent, also beside what is unread', () => {
+  const lastMessage = message({ text: '好' });
+  const failedOf = () => message({ msgType: 'image', senderId: 'me' });
+  const waiting = { failedOf, draftOf: () => '写到一半' };
+  const shown = (chat: Partial<ChannelSummary>, more = {}) => {
+    const row = rowOf(group({ lastMessage, ...chat }), { ...waiting, ...more });
+    return [row.previewPrefix, row.preview];
+  };
+  expect(shown({})).toEqual(['[发送失败]', '[图片]']);
+  expect(shown({ unreadCount: 1 })).toEqual(['[发送失败]', '林：好']);
+  expect(shown({}, { selectedId: 'g' })).toEqual([undefined, '林：好']);
+});
+
 test.each([group({ status: 'dissolved' }), dm({ peerDeactivated: true })])(
   'a draft that can never be sent does not hide the last message: %#',
   (chat) => {

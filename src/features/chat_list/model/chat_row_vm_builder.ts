@@ -162,10 +162,18 @@ function previewOf(
   { ctx, detail, name }: Work,
 ): ChatRowPreview {
   const hasUnread = row.unreadCount > 0 || row.markedUnread;
+  // Where nothing can be written any more, neither a draft nor a failed message could ever be sent.
+  const hidesOwn = selected || row.status === 'dissolved' || row.peerDeactivated;
+  const failed = hidesOwn ? undefined : inputs.failedOf?.(row.id);
+  if (failed) {
+    const lastMessage = hasUnread ? row.lastMessage : failed;
+    return {
+      ...messagePreview({ ...row, lastMessage }, inputs.myId),
+      previewPrefix: '[发送失败]',
+    };
+  }
   if (hasUnread) return messagePreview(row, inputs.myId);
-  // Where nothing can be written any more, a draft could never be deleted.
-  const hidesDraft = selected || row.status === 'dissolved' || row.peerDeactivated;
-  const draft = hidesDraft ? '' : inputs.draftOf?.(row.id);
+  const draft = hidesOwn ? '' : inputs.draftOf?.(row.id);
   if (draft) return draftPreview(draft);
   switch (ctx) {
     case 'busyHere': {

@@ -1,0 +1,284 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { KelvoApiError } from '../../core/kelvo_api_error';
+import { MemoryKeyValueStorage } from '../../platform/key_value_storage';
+import { MemoryFileStore } from '../../platform/memory_file_store';
+import { type Message, MessageMedia } from '../../protocol/message';
+import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
+import { KeptTexts } from '../kept_texts';
+import { message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
+import { KeptMessages } from './kept_messages';
+import * as LocalMediaUrl from './local_media_url';
+import { MessageRepository } from './message_repository';
+import { SendQueue } from './send_queue';
+
+const noTab = { getItem: () => null, setItem: () => {}, removeItem: () => {} };
+
+/** A device on which the app can be open in several tabs. */
+function device() {
+  const files = new MemoryFileStore();
+  const storage = new MemoryKeyValueStorage();
+  const claimed = new Set<string>();
+  /** What the chat shows, whether frames go out, and how uploads end. */
+  const now: { scope?: string; offline?: boolean; failure?: KelvoApiError } = {};
+  const open = async (memberId = 'me') => {
+    const own = new Set<string>();
+    const claim = async (name: string) => {
+      const isFree = !claimed.has(name);
+      if (isFree) own.add(name);
+      claimed.add(name);
+      return isFree;
+    };
+    const server = new StandInCalls();
+    const previews = new StandInPreviews();
+    const messages = new MessageRepository(previews, server.calls);
+    messages.attachSessionHooks({ scopeOf: () => now.scope, absorbForeign: () => {} });
+    const texts = new KeptTexts({
+      storage,
+      tab: noTab,
+      tabs: { claim },
+      memberId: () => memberId,
+      area: 'unsent.',
+    });
+    const kept = new KeptMessages({ files, texts, messages, memberId: () => memberId });
+    await kept.restore();
+    const frames: { clientMsgId: string; text: string }[] = [];
+    const uploads: (() => void)[] = [];
+    const queue = new SendQueue({
+      memberId: () => memberId,
+      memberName: () => '我',
+      messages,
+      chosenSession: () => undefined,
+      sendFrame: (frame) => !now.offline && frames.push(frame as (typeof frames)[number]) > 0,
+      suspectHalfOpen: () => {},
+      upload: ({ name }) =>
+        new Promise((resolve, reject) => {
+          if (now.failure) reject(now.failure);
+          uploads.push(() => resolve({ url: `/files/${name}`, name }));
+        }),
+      warm: () => {},
+    });
+    const send = (text: string) => {
+      queue.send({ channelId: 'c', text });
+      return settled();
+    };
+    const sendPicture = (text: string) => {
+      const file = new Blob(['png'], { type: 'image/png' });
+      queue.sendMedia({ channelId: 'c', file, name: 'a.png', msgType: 'image', text });
+      return settled();
+    };
+    const confirm = (clientMsgId: string | undefined, copy: Message) => {
+      const envelope = { channelId: 'c', message: copy, clientMsgId };
+      messages.applyServerMessage(ClientMsgNewEnvelope.of(envelope));
+      return settled();
+    };
+    const load = async (...page: readonly Message[]) => {
+      // What an earlier page left may have asked for it.
+      if (server.asked.length === 0) void messages.history.refetchHistory('c');
+      while (server.asked.length > 0) await server.next().answer(page);
+    };
+    const shown = () =>
+      messages.messagesOf('c').map(({ id, text }) => [text, messages.sendStateOf(id)]);
+    const close = () => {
+      for (const name of own) claimed.delete(name);
+    };
+    return {
+      ...{ messages, previews, kept, queue, frames, uploads },
+      ...{ send, sendPicture, confirm, load, shown, close },
+    };
+  };
+  const stored = async () => [...storage.values.keys(), ...(await files.list('unsent_files'))];
+  return { open, now, files, storage, stored };
+}
+
+const picture = MessageMedia.of({ name: 'a.png', size: 3, mime: 'image/png' });
+
+/** The server's copy of what the member wrote. */
+const copyOf = (id: string, text: string, ts = Date.now()) =>
+  message(id, ts, { senderId: 'me', text });
+
+test('what did not go out is in its place again after a reload, each by itself', async () => {
+  const { open, now, stored } = device();
+  const first = await open();
+  await first.load(message('before', 1));
+  await first.send('好');
+  const arrived = copyOf('m1', '好');
+  await first.confirm(first.frames[0]?.clientMsgId, arrived);
+  now.offline = true;
+  await first.send('好');
+  await first.send('在路上');
+  // Another tab leaves them alone.
+  expect((await open()).shown()).toEqual([]);
+  first.close();
+
+  const next = await open();
+  expect(next.previews.failed.get('c')?.text).toBe('在路上');
+  await next.load(message('before', 1), arrived);
+  const failed = [
+    ['好', 'failed'],
+    ['在路上', 'failed'],
+  ];
+  expect(next.shown()).toEqual([['before', undefined], ['好', undefined], ...failed]);
+
+  now.offline = false;
+  for (const { id } of next.messages.messagesOf('c').slice(2)) next.queue.retry('c', id);
+  expect(next.previews.failed.get('c')).toBeUndefined();
+  for (const [index, { clientMsgId, text }] of next.frames.entries()) {
+    await next.confirm(clientMsgId, copyOf(`n${index}`, text));
+  }
+  expect(next.frames.map(({ text }) => text)).toEqual(['好', '在路上']);
+  expect(await stored()).toEqual([]);
+});
+
+test('what arrived without an answer does not come back; the same words sent twice are two', async () => {
+  const sentAt = 1_700_000_000_000;
+  vi.useFakeTimers({ toFake: ['Date'], now: sentAt });
+  onTestFinished(() => void vi.useRealTimers());
+  const { open, stored } = device();
+  const first = await open();
+  for (const text of ['到了', '好', '好', '丢了']) await first.send(text);
+  // The first of the two is confirmed after the second was written.
+  const confirmed = copyOf('m2', '好', sentAt + 1);
+  await first.confirm(first.frames[1]?.clientMsgId, confirmed);
+  first.close();
+
+  vi.setSystemTime(sentAt + 60_000);
+  const next = await open();
+  // Nobody is told that they failed before that is known.
+  expect(next.previews.failed.get('c')).toBeUndefined();
+  await next.load(copyOf('m1', '到了', sentAt), confirmed);
+  expect(next.shown()).toEqual([
+    ['到了', undefined],
+    ['好', undefined],
+    ['好', 'failed'],
+    ['丢了', 'failed'],
+  ]);
+  expect(await stored()).toHaveLength(2);
+});
+
+test('a picture whose upload the end of the page cut off can be sent again from the next one', async () => {
+  const { open, files, stored } = device();
+  const first = await open();
+  await first.sendPicture('看看');
+  first.close();
+
+  const next = await open();
+  expect(next.previews.failed.get('c')?.text).toBe('看看');
+  await next.load();
+  expect(next.shown()).toEqual([['看看', 'failed']]);
+  const id = next.messages.messagesOf('c')[0]?.id ?? '';
+  expect(next.messages.localFileOf(id)).toMatchObject({ size: 3, type: 'image/png' });
+  next.queue.retry('c', id);
+  await settled();
+  next.uploads[0]?.();
+  await settled();
+  expect(await files.list('unsent_files')).toEqual([]);
+  const [{ clientMsgId, text } = { clientMsgId: '', text: '' }] = next.frames;
+  expect([`local-${clientMsgId}`, text]).toEqual([id, '看看']);
+  await next.confirm(clientMsgId, copyOf('m1', text));
+  expect(await stored()).toEqual([]);
+});
+
+test.each([false, true])(
+  'a picture that arrived is no failed one, its upload noted: %s',
+  async (isNoted) => {
+    const { open, stored } = device();
+    const first = await open();
+    await first.sendPicture('看看');
+    if (isNoted) first.uploads[0]?.();
+    await settled();
+    const [echo] = first.messages.messagesOf('c');
+    first.close();
+    const next = await open();
+    const media = { ...picture, url: '/files/a.png' };
+    await next.load(message('m1', Date.now(), { ...echo, id: 'm1', media }));
+    expect(next.shown()).toEqual([['看看', undefined]]);
+    expect(await stored()).toEqual([]);
+  },
+);
+
+test('of a file that cannot be sent, or was not stored as a whole, the words are left', async () => {
+  const { open, now, files } = device();
+  const first = await open();
+  now.failure = new KelvoApiError({ status: 413, error: 'too large' });
+  await first.sendPicture('too large');
+  await first.sendPicture('');
+  now.failure = KelvoApiError.noReply();
+  await first.sendPicture('cut off');
+  const cut = first.messages.messagesOf('c').at(-1)?.id;
+  await files.delete(`unsent_files/${cut}`);
+  first.close();
+  const next = await open();
+  await next.load();
+  expect(next.messages.messagesOf('c').map(({ text, msgType }) => [text, msgType])).toEqual([
+    ['too large', 'text'],
+    ['cut off', 'text'],
+  ]);
+  expect(await files.list('unsent_files')).toEqual([]);
+});
+
+test('one that waits in a session is in no other after a reload', async () => {
+  const { open, now } = device();
+  now.scope = 'none';
+  now.offline = true;
+  const first = await open();
+  await first.sendPicture('看看');
+  await first.send('在吗');
+  first.close();
+
+  now.scope = undefined;
+  const next = await open();
+  now.scope = 'shop';
+  await next.load();
+  expect(next.shown()).toEqual([]);
+  now.scope = 'none';
+  await next.load();
+  expect(next.shown().map(([text]) => text)).toEqual(['看看', '在吗']);
+});
+
+test('nothing is left for the next member', async () => {
+  const { open, stored } = device();
+  const { sendPicture, send, kept, close, messages } = await open();
+  await send('one');
+  await sendPicture('two');
+  close();
+  expect((await open('somebody else')).previews.failed.size).toBe(0);
+  messages.clearOnLogout();
+  await kept.clearOnLogout();
+  await settled();
+  expect(await stored()).toEqual([]);
+});
+
+test('what earlier versions of the app stored comes back as well', async () => {
+  const { open, files, storage } = device();
+  const ts = Date.now() - 60_000;
+  const words = {
+    channelId: 'c',
+    text: '@周宁 在吗',
+    mentions: [{ name: '周宁', id: 'zhou' }],
+    ts,
+  };
+  await storage.write('kelvo.draft.unsent.me.local-c-1 0.5', JSON.stringify(words));
+  const media = { ...picture, url: LocalMediaUrl.wrap('local-c-2') };
+  const echo = message('local-c-2', ts + 1, {
+    senderId: 'me',
+    msgType: 'image',
+    text: '图',
+    media,
+  });
+  const put = async (name: string, content: string) => {
+    const writer = await files.create(`unsent_files/${name}`);
+    await writer.write(content);
+    await writer.close();
+  };
+  await put('local-c-2', 'png');
+  await put('local-c-2.json', JSON.stringify({ clientMsgId: 'c-2', echo }));
+  const next = await open();
+  await next.load();
+  expect(next.shown()).toEqual([
+    ['@周宁 在吗', 'failed'],
+    ['图', 'failed'],
+  ]);
+  expect(await files.list('unsent_files')).toEqual(['local-c-2']);
+  next.queue.retry('c', 'local-c-1');
+  expect(next.frames).toMatchObject([{ clientMsgId: 'c-1', mentions: ['zhou'] }]);
+});
