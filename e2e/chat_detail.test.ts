@@ -37,6 +37,8 @@ test('the creator of a group names it, tells everybody something, and mutes it',
   await page.getByRole('button', { name: /^群公告/ }).tap();
   await page.getByTestId('ann-edit').tap();
   await page.getByTestId('ann-input').fill('周四发版\n周五休息');
+  // It is saved all the same.
+  faults.lose('/api/channels/:channelId/announcement', 1);
   await page.getByTestId('ann-done').tap();
   await page.getByTestId('ann-edit').waitFor();
   expect(group.announcement).toBe('周四发版\n周五休息');

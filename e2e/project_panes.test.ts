@@ -45,6 +45,7 @@ test('a text that could not be read is told; one that could not be saved survive
   await page.getByRole('heading', { name: '为什么做' }).waitFor();
   await page.getByTestId('doc-edit').tap();
   await expect.poll(() => field.inputValue()).toBe('## 新的目标\n\n续费只要一步');
+  app.server.faults.lose('PATCH /api/projects/:projectId', 1);
   await page.getByTestId('pte-save').tap();
   await page.getByTestId('pte-saved').waitFor();
   await page.getByRole('heading', { name: '新的目标' }).waitFor();

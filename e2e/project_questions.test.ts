@@ -39,6 +39,8 @@ test('an agent gets its answer from above the board, though not at the first try
   await send.tap();
   await page.getByText('没能发出回答，请检查网络后重试').waitFor();
   expect(task.question).toBeDefined();
+  // Now it arrives, though nobody confirms it.
+  faults.lose('POST /api/tasks/:taskId/reply-input', 1);
   await send.tap();
   await card.getByText('补一句：今天就要').waitFor();
   expect(task.question).toBeUndefined();
