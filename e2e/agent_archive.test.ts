@@ -90,6 +90,12 @@ test('an open archive follows what its owner changes on another device', async (
   await change({ prompt: '另一台写的设定' });
   await page.getByRole('button', { name: /^角色设定/ }).tap();
   await page.getByText('另一台写的设定').waitFor();
+  await page.goBack();
+  await other.call('DELETE', '/api/agents/agent_aqi');
+  await page.getByText('该 Agent 已注销').waitFor();
+  expect(await service.count()).toBe(0);
+  world.agent('agent_aqi').status = 'active';
+  world.user('agent_aqi').deactivated = false;
 });
 
 test('a job is cancelled with a swipe, and the agent deleted for good', async () => {

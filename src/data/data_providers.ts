@@ -261,7 +261,9 @@ export const contactsRepository: Provider<ContactsRepository> = provider(
     // Only its chat tells that an agent was deleted on another device.
     channels.rowChanges.listen((channelId = '') => {
       const { peerId, peerDeactivated } = channels.channelOf(channelId) ?? {};
-      if (peerId && peerDeactivated) contacts.forgetAgent(peerId);
+      if (!peerId || !peerDeactivated) return;
+      contacts.forgetAgent(peerId);
+      ref.get(profileChanges).emit(peerId);
     });
     return contacts;
   },
@@ -286,6 +288,7 @@ export const orgApprovalRepository: Provider<OrgApprovalRepository> = provider(
       currentMemberId: memberId(ref),
       contacts: ref.get(contactsRepository),
       badges: ref.get(meBadgesSource),
+      reads: ref.get(steadyReads),
     }),
 );
 

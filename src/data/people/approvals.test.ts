@@ -15,6 +15,7 @@ import {
   ClientFriendUpdatedEnvelope,
   ClientOrgUpdatedEnvelope,
 } from '../../protocol/server_envelopes';
+import { SteadyReads } from '../link/steady_reads';
 import { type FriendSocialClient, FriendSocialRepository } from './friend_social_repository';
 import { MeBadgesSource } from './me_badges_source';
 import { type OrgApprovalClient, OrgApprovalRepository } from './org_approval_repository';
@@ -226,7 +227,13 @@ describe('join requests', () => {
     client.fetchJoinRequestsPage.mockImplementation(async (_, cursor) =>
       cursor ? page(undefined, request('a'), request('b')) : page('next', request('a')),
     );
-    approvals = new OrgApprovalRepository({ client, currentMemberId, contacts, badges });
+    approvals = new OrgApprovalRepository({
+      client,
+      currentMemberId,
+      contacts,
+      badges,
+      reads: new SteadyReads(),
+    });
   });
 
   test('are read only of organisations that the member administers', async () => {
@@ -292,6 +299,13 @@ describe('join requests', () => {
     expect(contacts.refreshOrgs).not.toHaveBeenCalled();
     await approvals.handleRequest(request('a'), true);
     expect(contacts.refreshOrgs).toHaveBeenCalledOnce();
+    // Another administrator did, and the first look at the members fails.
+    contacts.refreshOrgs.mockRejectedValueOnce(KelvoApiError.noReply());
+    approvals.applyOrgUpdated(
+      ClientOrgUpdatedEnvelope.of({ orgId: 'o', action: 'request_handled' }),
+    );
+    await pass(1000);
+    expect(contacts.refreshOrgs).toHaveBeenCalledTimes(3);
     client.handleJoinRequest.mockRejectedValueOnce(KelvoApiError.noReply());
     await expect(approvals.handleRequest(request('a'), true)).rejects.toThrow(KelvoApiError);
     memberId = undefined;

@@ -5,6 +5,7 @@ import type {
   OrgSummaryLite,
 } from '../../protocol/organisation';
 import type { ClientOrgUpdatedEnvelope } from '../../protocol/server_envelopes';
+import type { OwnReads } from '../link/steady_reads';
 import type { MeBadgesSource } from './me_badges_source';
 
 export interface OrgApprovalClient {
@@ -26,6 +27,7 @@ interface OrgApprovalSetup {
     refreshOrgs(): Promise<void>;
   };
   badges: MeBadgesSource;
+  reads: OwnReads;
 }
 
 /** One organisation's waiting requests, as far as they are loaded. */
@@ -123,7 +125,7 @@ export class OrgApprovalRepository {
 
   /** Lets the applicant in or not; fails with the server's error. */
   async handleRequest(request: OrgJoinRequestView, approve: boolean): Promise<void> {
-    const { client, currentMemberId, contacts } = this.#setup;
+    const { client, currentMemberId } = this.#setup;
     const userId = currentMemberId();
     if (!userId) throw new Error('未登录');
     const { orgId, id: requestId } = request;
@@ -131,18 +133,23 @@ export class OrgApprovalRepository {
       await client.handleJoinRequest({ orgId, requestId, userId, approve });
     } finally {
       // A refusal, too, may mean that somebody else was faster.
-      if (currentMemberId() === userId) this.#requestsChanged(orgId);
+      if (currentMemberId() === userId) {
+        this.#requestsChanged(orgId);
+        if (approve) this.#membersChanged();
+      }
     }
-    if (approve && currentMemberId() === userId) contacts.refreshOrgs().catch(() => {});
   }
 
   applyOrgUpdated({ orgId, action }: ClientOrgUpdatedEnvelope): void {
     if (action !== 'request_created' && action !== 'request_handled') return;
     this.#setup.badges.refreshSoon();
     if (this.#open.has(orgId)) void this.#readFirst(orgId);
+    // Another administrator may have let somebody in.
+    if (action === 'request_handled') this.#membersChanged();
   }
 
   clearOnLogout(): void {
+    this.#setup.reads.stopTrying(this);
     this.#generation += 1;
     this.#load = undefined;
     this.#loaded = false;
@@ -172,6 +179,12 @@ export class OrgApprovalRepository {
   #requestsChanged(orgId: string): void {
     this.#setup.badges.refreshSoon();
     void this.#readFirst(orgId);
+  }
+
+  /** With the new counts of the organisations, their members are read again, too. */
+  #membersChanged(): void {
+    const { reads, contacts } = this.#setup;
+    void reads.readFor(this, () => contacts.refreshOrgs());
   }
 
   /** Never fails: see `pendingFailed`. */

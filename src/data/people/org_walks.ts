@@ -35,7 +35,8 @@ export class OrgWalks {
     const entry = this.#use(orgId);
     const counts = `${org?.memberCount} ${org?.deptCount}`;
     const isRecent = entry.refreshedAt !== undefined && nowMs() - entry.refreshedAt < freshFor;
-    if (entry.walk.loaded && isRecent && entry.counts === counts) return;
+    const { loaded, failed } = entry.walk;
+    if (loaded && !failed && isRecent && entry.counts === counts) return;
     entry.refreshedAt = nowMs();
     entry.counts = counts;
     await entry.walk.refresh();

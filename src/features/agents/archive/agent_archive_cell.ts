@@ -1,6 +1,7 @@
 import { LateAnswers } from '../../../core/late_answers';
 import { ValueNotifier } from '../../../core/notifier';
 import type { AgentArchiveView, AgentPatch } from '../../../protocol/agent_archive';
+import { withoutAbsent } from '../../../protocol/request_body';
 
 interface ArchiveClient {
   getAgentArchive(agentId: string): Promise<AgentArchiveView>;
@@ -58,10 +59,12 @@ export class AgentArchiveCell extends ValueNotifier<AgentArchiveView | undefined
 
 /** What the answer to a change tells of it. */
 function settingsOf(patch: AgentPatch, answer: AgentArchiveView): Partial<AgentArchiveView> {
-  const { hostDeviceName, hostDeviceOnline } = answer;
-  const saved = Object.keys(patch).map((name) => [name, answer[name as keyof AgentArchiveView]]);
+  const { hostDeviceName, hostDeviceOnline, model, modelReasoning, modelThinkingLevelMap } = answer;
+  const { modelRef, ...others } = withoutAbsent(patch);
+  const saved = Object.keys(others).map((name) => [name, answer[name as keyof AgentArchiveView]]);
   return {
     ...Object.fromEntries(saved),
     ...(patch.hostDeviceId !== undefined && { hostDeviceName, hostDeviceOnline }),
+    ...(modelRef !== undefined && { model, modelReasoning, modelThinkingLevelMap }),
   };
 }

@@ -35,6 +35,9 @@ function archive(viewerId = 'u_owner', agent: object = record) {
   return { client, warmPicture, controller: new AgentArchiveController(setup) };
 }
 
+type Client = ReturnType<typeof archive>['client'];
+const deleted = AgentArchiveView.fromJson({ ...record, status: 'deleted' });
+
 test('an owner is never asked for friendship; a visitor who cannot be looked up may ask for it', async () => {
   const own = archive();
   await own.controller.load();
@@ -56,6 +59,20 @@ test('a failure stays on screen until another try succeeds', async () => {
   controller.status.listen((status) => seen.push(status));
   await controller.load();
   expect(seen).toEqual(['error', 'loaded']);
+});
+
+test.each([
+  ['a record', (client: Client) => client.getAgentArchive.mockResolvedValueOnce(deleted)],
+  [
+    'a refusal',
+    (client: Client) => client.getAgentArchive.mockRejectedValueOnce(refusal('AGENT_DEACTIVATED')),
+  ],
+])('an agent that was deleted elsewhere is gone: %s says so', async (_, answer) => {
+  const { client, controller } = archive();
+  await controller.load();
+  answer(client);
+  await controller.onNews();
+  expect(controller.status.value).toBe('gone');
 });
 
 test('a switch shows its target at once, tells of it after a while, and falls back when it fails', async () => {

@@ -9,7 +9,8 @@ import { AgentArchiveCell } from './agent_archive_cell';
 import { type ArchiveOutcome, done, failure } from './archive_outcome';
 import { PendingChange } from './pending_change';
 
-export type AgentArchiveStatus = 'loading' | 'loaded' | 'error';
+/** `gone`: its owner has deleted the agent. */
+export type AgentArchiveStatus = 'loading' | 'loaded' | 'error' | 'gone';
 
 /** What the member can do about their friendship with the agent: `message` when there is one. */
 export type ArchiveFriendAction = 'checking' | 'message' | 'add' | 'adding' | 'sent';
@@ -77,9 +78,9 @@ export class AgentArchiveController {
 
   /** At first, and again after a failure, which stays on screen meanwhile. */
   async load(): Promise<void> {
-    if (this.status.value === 'loaded') return;
+    if (this.status.value === 'loaded' || this.status.value === 'gone') return;
     try {
-      await this.cell.read();
+      if (!(await this.#read())) return;
     } catch {
       this.status.value = 'error';
       return;
@@ -90,13 +91,14 @@ export class AgentArchiveController {
   }
 
   async refreshSilently(): Promise<void> {
-    if (this.cell.value) await this.cell.read().catch(() => {});
+    if (this.cell.value) await this.#read().catch(() => {});
   }
 
   /** The agent may have been changed elsewhere; fails with the server's error. */
   async onNews(): Promise<void> {
+    if (!this.cell.value) return this.load();
     // A new picture is news as well, but is not to show before it is there.
-    if (this.cell.value && !this.avatarBusy.busy) await this.cell.read();
+    if (!this.avatarBusy.busy) await this.#read();
   }
 
   /** The member's friends are not the same any more. */
@@ -207,6 +209,16 @@ export class AgentArchiveController {
     for (const change of [hosting, projectManage, host, thinking]) change.dispose();
   }
 
+  /** Whether the agent is still there; fails with the server's error. */
+  async #read(): Promise<boolean> {
+    const agent = await this.cell.read().catch((error: unknown) => {
+      if (!tellsOfDeletion(error)) throw error;
+    });
+    if (agent && agent.status !== 'deleted') return true;
+    this.status.value = 'gone';
+    return false;
+  }
+
   async #save<T>(
     change: PendingChange<T>,
     target: T,
@@ -234,6 +246,11 @@ export class AgentArchiveController {
     const { isFriend = false } = await this.#setup.client.fetchUserDetail(this.agentId);
     return isFriend;
   }
+}
+
+function tellsOfDeletion(error: unknown): boolean {
+  const { status, code } = error instanceof KelvoApiError ? error : {};
+  return status === 404 || code === 'AGENT_DEACTIVATED';
 }
 
 export function deviceLabel({ deviceName, deviceId }: DeviceView): string {

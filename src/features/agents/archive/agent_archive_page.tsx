@@ -1,11 +1,11 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { useNewsOf } from '../../../data/people/use_news_of';
 import { ArriveFade } from '../../../motion/arrive_fade';
-import { usePage } from '../../../motion/pages/page_context';
+import { usePage, usePageStack } from '../../../motion/pages/page_context';
 import { Pressable } from '../../../motion/pressable';
 import { type AgentArchiveView, isOwnedBy } from '../../../protocol/agent_archive';
 import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
@@ -15,7 +15,7 @@ import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffol
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { useAgentForm } from '../form/use_agent_form';
 import type { AgentPages } from '../open';
-import { AgentArchiveController } from './agent_archive_controller';
+import { AgentArchiveController, type AgentArchiveStatus } from './agent_archive_controller';
 import styles from './agent_archive_page.module.css';
 import { ArchiveFriendTile } from './archive_friend_tile';
 import { ArchiveHead } from './archive_head';
@@ -30,13 +30,13 @@ const editWidth = 66;
 /** One agent: who it is and how it runs, and for its owner all that can be set. */
 export function AgentArchivePage({ agentId, pages }: { agentId: string; pages: AgentPages }) {
   const controller = useArchive(agentId);
-  const status = useValue(controller.status);
+  const status = useStatusWhileOpen(controller);
   const agent = useValue(controller.cell);
-  const isOwner = agent !== undefined && isOwnedBy(agent, controller.viewerId);
+  const isOwner = agent !== undefined && status !== 'gone' && isOwnedBy(agent, controller.viewerId);
   const openForm = useAgentForm();
   const { pad } = useOverlayFrame();
   const edit = async () => {
-    await openForm(agent);
+    await openForm(controller.cell);
     await controller.refreshSilently();
   };
   return (
@@ -62,12 +62,30 @@ export function AgentArchivePage({ agentId, pages }: { agentId: string; pages: A
             onRetry={() => controller.load()}
           />
         )}
+        {status === 'gone' && (
+          <ContactsStateZone
+            icon={<KelvoLineIcon kind="ban" size={28} />}
+            title="该 Agent 已注销"
+            top={160}
+          />
+        )}
         {status === 'loaded' && agent && (
           <Archive controller={controller} agent={agent} isOwner={isOwner} pages={pages} />
         )}
       </ArriveFade>
     </ContactsNavScaffold>
   );
+}
+
+/** A page that is left, because the agent was deleted here, leaves the screen as it was. */
+function useStatusWhileOpen(controller: AgentArchiveController): AgentArchiveStatus {
+  const page = usePage();
+  const entries = useValue(usePageStack().entries);
+  const status = useValue(controller.status);
+  const [shown, setShown] = useState(status);
+  const isOpen = !page || entries.includes(page);
+  if (isOpen && shown !== status) setShown(status);
+  return shown;
 }
 
 function useArchive(agentId: string): AgentArchiveController {

@@ -21,19 +21,20 @@ const failure = (status: number, error: string) => new KelvoApiError({ status, e
 
 function formFor(agent?: AgentArchiveView, texts = new Map<string, string>()) {
   const client = {
-    updateAgent: vi.fn(async () => old),
     listDevices: vi.fn(async () => [device('d1', 1)]),
     uploadFile: vi.fn(async () => ({ url: '/uploads/new.png' })),
   };
   const agents = { make: vi.fn(async () => old) };
+  const save = vi.fn(async () => old);
+  const cell = agent && { value: agent, save };
   const kept = {
     of: async (id: string) => texts.get(id),
     keep: (id: string, text: string) => void texts.set(id, text),
     forget: (id: string) => void texts.delete(id),
   };
   const close = vi.fn();
-  const form = new AgentForm({ agent, memberId: 'u', client, agents, kept, close });
-  return { form, client, agents, close, texts };
+  const form = new AgentForm({ cell, memberId: 'u', client, agents, kept, close });
+  return { form, client, agents, save, close, texts };
 }
 
 function pick(form: AgentForm, ref: string, thinkingCaps?: ModelThinkingCaps) {
@@ -99,18 +100,18 @@ test('the device is chosen only where several are online: the latest, unless the
 
 test('only what is another is saved; without a change the form just closes', async () => {
   const promptPage = new Map([['agent.agent_1.prompt', '还没保存']]);
-  const { form, client, close } = formFor(old, promptPage);
+  const { form, client, save, close } = formFor(old, promptPage);
   await form.start();
   expect(client.listDevices).not.toHaveBeenCalled();
   pick(form, 'm1');
   form.enter('name', ' 阿启 ');
   await form.submit();
-  expect(client.updateAgent).not.toHaveBeenCalled();
+  expect(save).not.toHaveBeenCalled();
   expect(close).toHaveBeenCalledExactlyOnceWith();
 
   await form.uploadAvatar(new Blob());
   await form.submit();
-  expect(client.updateAgent).toHaveBeenCalledExactlyOnceWith('agent_1', {
+  expect(save).toHaveBeenCalledExactlyOnceWith({
     avatar: '/uploads/new.png',
   });
   expect(close).toHaveBeenLastCalledWith('已保存');

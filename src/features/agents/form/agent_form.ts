@@ -15,13 +15,14 @@ import type { DeviceView } from '../../../protocol/device';
 import { AgentModelView, selfManaged } from '../../../protocol/model';
 import { isEmptyBody } from '../../../protocol/request_body';
 import type { ModelPickerGroupVm, ModelPickerRowVm } from '../../models/picker/model_picker_groups';
+import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 
 interface AgentFormSetup {
   /** The one to change; a new one without it. */
-  readonly agent?: AgentArchiveView;
+  readonly cell?: Pick<AgentArchiveCell, 'value' | 'save'>;
   /** The signed-in member. */
   readonly memberId: string;
-  readonly client: Pick<KelvoRestClient, 'updateAgent' | 'listDevices'> & {
+  readonly client: Pick<KelvoRestClient, 'listDevices'> & {
     uploadFile(upload: { file: Blob; name: string; userId: string }): Promise<{ url: string }>;
   };
   readonly agents: Pick<NewAgents, 'make'>;
@@ -76,18 +77,21 @@ const newAgent: AgentFormState = {
 export class AgentForm {
   readonly state: ValueNotifier<AgentFormState>;
   readonly #setup: AgentFormSetup;
+  /** As it was when the form opened. */
+  readonly #agent: AgentArchiveView | undefined;
   readonly #initial: AgentFormState;
   readonly #pictures: string[] = [];
   #disposed = false;
 
   constructor(setup: AgentFormSetup) {
     this.#setup = setup;
-    this.#initial = setup.agent ? stateOf(setup.agent) : newAgent;
+    this.#agent = setup.cell?.value;
+    this.#initial = this.#agent ? stateOf(this.#agent) : newAgent;
     this.state = new ValueNotifier(this.#initial);
   }
 
   async start(): Promise<void> {
-    await Promise.all([this.#restore(), !this.#setup.agent && this.#loadDevices()]);
+    await Promise.all([this.#restore(), !this.#agent && this.#loadDevices()]);
   }
 
   enter(field: TypedField, text: string): void {
@@ -151,9 +155,10 @@ export class AgentForm {
   async submit(): Promise<void> {
     const { submitting, uploading, name } = this.state.value;
     if (submitting) return;
+    const { cell } = this.#setup;
     if (uploading) this.#set({ serverError: undefined, waitsForAvatar: true });
     else if (!name.trim()) this.#set({ lacksName: true });
-    else if (this.#setup.agent) await this.#change(this.#setup.agent);
+    else if (cell && this.#agent) await this.#change(cell, this.#agent);
     else await this.#create();
   }
 
@@ -190,7 +195,7 @@ export class AgentForm {
     );
   }
 
-  async #change(agent: AgentArchiveView): Promise<void> {
+  async #change(cell: Pick<AgentArchiveCell, 'save'>, agent: AgentArchiveView): Promise<void> {
     const { name, avatar, model, thinkingLevel } = this.state.value;
     const changed = <T>(next: T, before: T) => (next === before ? undefined : next);
     const patch: AgentPatch = {
@@ -205,7 +210,7 @@ export class AgentForm {
       return;
     }
     await this.#send(
-      () => this.#setup.client.updateAgent(agent.id, patch),
+      () => cell.save(patch),
       () => '已保存',
       '保存没有完成，请稍后重试',
     );
@@ -249,7 +254,7 @@ export class AgentForm {
 
   /** Not the one under which the page for an agent's prompt keeps what is typed there. */
   #keptId(field: TypedField): string {
-    return `agentForm.${this.#setup.agent?.id ?? 'new'}.${field}`;
+    return `agentForm.${this.#agent?.id ?? 'new'}.${field}`;
   }
 
   #set(changes: Partial<AgentFormState>): void {

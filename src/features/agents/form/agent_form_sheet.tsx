@@ -13,6 +13,7 @@ import { FormSheet } from '../../../widgets/forms/form_sheet';
 import { FormServerTrouble } from '../../../widgets/forms/form_trouble';
 import { enterGoesOn } from '../../../widgets/keyboard/form_keyboard';
 import { useToast } from '../../../widgets/overlays/overlay_context';
+import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { AgentAvatarField } from './agent_avatar_field';
 import { AgentForm } from './agent_form';
 import { AgentFormChoice, type ChoiceName, choiceTitles } from './agent_form_choices';
@@ -20,16 +21,17 @@ import { AvatarPending, NameSection, PromptSection, RunSection } from './agent_f
 
 const titleOf = (agent: AgentArchiveView | undefined) => (agent ? '编辑 Agent' : '新建 Agent');
 
-export function agentFormRoute(agent: AgentArchiveView | undefined): MotionRoute<void> {
-  return MotionRoutes.sheet(() => <AgentFormSheet agent={agent} />, {
-    barrierLabel: titleOf(agent),
+export function agentFormRoute(cell: AgentArchiveCell | undefined): MotionRoute<void> {
+  return MotionRoutes.sheet(() => <AgentFormSheet cell={cell} />, {
+    barrierLabel: titleOf(cell?.value),
     barrierColor: 'var(--scrim)',
   });
 }
 
 /** Makes a new agent of the member, or changes the given one. */
-function AgentFormSheet({ agent }: { agent: AgentArchiveView | undefined }) {
-  const form = useForm(agent);
+function AgentFormSheet({ cell }: { cell: AgentArchiveCell | undefined }) {
+  const [agent] = useState(cell?.value);
+  const form = useForm(cell);
   const state = useValue(form.state);
   /** The last one that was opened stays in sight while it leaves; each time it is a new one. */
   const [choice, setChoice] = useState<{ name: ChoiceName; round: number }>();
@@ -80,7 +82,7 @@ function AgentFormSheet({ agent }: { agent: AgentArchiveView | undefined }) {
   );
 }
 
-function useForm(agent: AgentArchiveView | undefined): AgentForm {
+function useForm(cell: AgentArchiveCell | undefined): AgentForm {
   const page = usePage();
   const client = useProvider(DataProviders.restClient);
   const agents = useProvider(newAgents);
@@ -92,7 +94,7 @@ function useForm(agent: AgentArchiveView | undefined): AgentForm {
   const form = useOwned(
     () =>
       new AgentForm({
-        agent,
+        cell,
         memberId: auth.value.memberId ?? '',
         client,
         agents,
@@ -112,7 +114,7 @@ function useForm(agent: AgentArchiveView | undefined): AgentForm {
   useEffect(() => {
     void form.start();
     // A new agent waits until next time; a name given up could rename an old one unnoticed.
-    if (agent) void page?.result.then(() => form.forget());
-  }, [form, agent, page]);
+    if (cell) void page?.result.then(() => form.forget());
+  }, [form, cell, page]);
   return form;
 }

@@ -69,7 +69,9 @@ async function open(
   };
   const chat = world.open();
   const { channels, presence, contacts } = world;
-  const detail = new ChatDetailController({ chat, channels, members, presence, contacts, client });
+  const reads = new SteadyReads();
+  const setup = { chat, channels, members, presence, contacts, client, reads };
+  const detail = new ChatDetailController(setup);
   await settled();
   return { world, chat, client, detail, fetchMembers };
 }
@@ -167,18 +169,20 @@ test('an agent is shown with its work and its model, which is read once', async 
   expect(told).not.toHaveBeenCalled();
 });
 
-test('an agent that is known shows whole at once, with room for its model until that cannot be read', async () => {
+test('an agent that is known shows whole at once, with room for its model until that can be read', async () => {
   let refuse = () => {};
   const answers = new Promise<void>((_, reject) => {
     refuse = () => reject(KelvoApiError.noReply());
   });
   const cards = [UserCard.of({ ...agentFacts, id: 'agent_a' })];
-  const { detail } = await open(agentChat, { cards, answers });
+  const { client, detail } = await open(agentChat, { cards, answers });
   expect(detail.dmHead.value).toMatchObject({ handle: '@aqi', bio: '助理' });
-  expect(detail.modelVm.value).toEqual({ isOwner: false });
   refuse();
   await settled();
-  expect(detail.modelVm.value).toBeUndefined();
+  expect(detail.modelVm.value).toEqual({ isOwner: false });
+  client.getAgent.mockResolvedValueOnce(AgentModelView.fromJson(modelFacts));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(detail.modelVm.value).toMatchObject({ model: { modelName: 'Pro' } });
 });
 
 test('answers that come after the page has closed change nothing', async () => {

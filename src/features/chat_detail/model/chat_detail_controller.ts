@@ -1,10 +1,12 @@
 import * as GlyphUtil from '../../../core/glyph_util';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { type Listenable, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import type { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import type { ChannelRepository } from '../../../data/channels/channel_repository';
 import type { UserCardCache } from '../../../data/channels/user_card_cache';
+import type { OwnReads } from '../../../data/link/steady_reads';
 import type { PresenceRepository } from '../../../data/people/presence_repository';
 import type { ProjectPagedList } from '../../../data/project_paged_list';
 import type { ChannelSummary } from '../../../protocol/channel';
@@ -48,6 +50,7 @@ interface ChatDetailSetup {
     KelvoRestClient,
     'fetchUserDetail' | 'getAgent' | 'renameGroup' | 'setAnnouncement'
   >;
+  readonly reads: OwnReads;
 }
 
 const noMembers: readonly ChatDetailMemberCellVm[] = [];
@@ -274,34 +277,43 @@ export class ChatDetailController {
     });
   }
 
-  /** Whoever cannot be read is shown by what the stores know. */
+  /** Whoever cannot be read yet is shown by what the stores know. */
   #warmUp(): void {
     void this.memberPages?.refresh();
     const { chat, client } = this.#setup;
     const { peerId } = chat;
     if (!peerId) return;
     if (chat.peerIsAgent) this.#loadModel(peerId);
-    client.fetchUserDetail(peerId).then(
-      (peer) => {
-        if (this.#disposed) return;
-        this.#peer = peer;
-        if (peer.user.memberType === 'agent') this.#loadModel(peerId);
-        this.#scheduleRebuild();
-      },
-      () => {},
-    );
+    this.#read(async () => {
+      const peer = await client.fetchUserDetail(peerId);
+      if (this.#disposed) return;
+      this.#peer = peer;
+      if (peer.user.memberType === 'agent') this.#loadModel(peerId);
+      this.#scheduleRebuild();
+    });
   }
 
   #loadModel(agentId: string): void {
     if (this.#modelRequested) return;
     this.#modelRequested = true;
     this.modelVm.value = { isOwner: false };
-    this.#setup.client.getAgent(agentId).then(
-      (model) => this.applyModelUpdate(model),
-      () => {
-        if (!this.#disposed && !this.modelVm.value?.model) this.modelVm.value = undefined;
-      },
-    );
+    this.#read(async () => {
+      try {
+        this.applyModelUpdate(await this.#setup.client.getAgent(agentId));
+      } catch (error) {
+        // Its row stays where it is while another try may fill it.
+        const isFinal = error instanceof KelvoApiError && error.isFinal;
+        if (isFinal && !this.#disposed) this.modelVm.value = undefined;
+        throw error;
+      }
+    });
+  }
+
+  /** Tries again until it works, or the page has gone. */
+  #read(read: () => Promise<void>): void {
+    void this.#setup.reads.readFor(read, async () => {
+      if (!this.#disposed) await read();
+    });
   }
 
   /** The creator leads the members, however far down the server's list they are. */

@@ -60,6 +60,7 @@ function useDetail(chat: ChatDetailProps['chat']): ChatDetailController {
     presence: useProvider(DataProviders.presenceRepository),
     contacts: useProvider(DataProviders.contactsRepository),
     client: useProvider(DataProviders.restClient),
+    reads: useProvider(DataProviders.steadyReads),
   };
   return useOwned(() => new ChatDetailController(setup));
 }

@@ -12,6 +12,7 @@ const nobody: ReadonlySet<string> = new Set();
 export function useOrgMembers({ id, memberCount, deptCount }: OrgSummaryLite) {
   const contacts = useProvider(DataProviders.contactsRepository);
   const timing = useProvider(DataProviders.pageTiming);
+  const reads = useProvider(DataProviders.steadyReads);
   const [walk] = useState(() => contacts.orgWalk(id));
   const [shown] = useState(() => new ValueNotifier({ ...read(walk), arrivals: nobody }));
   useEffect(() => {
@@ -30,7 +31,13 @@ export function useOrgMembers({ id, memberCount, deptCount }: OrgSummaryLite) {
     };
   }, [walk, shown, timing]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the counts tell of other members.
-  useEffect(() => void contacts.enterOrgWalk(id), [contacts, id, memberCount, deptCount]);
+  useEffect(() => {
+    void reads.readFor(walk, async () => {
+      await contacts.enterOrgWalk(id);
+      if (walk.failed) throw new Error('not all could be read');
+    });
+    return () => reads.stopTrying(walk);
+  }, [contacts, reads, walk, id, memberCount, deptCount]);
   return { ...useValue(shown), walk };
 }
 
