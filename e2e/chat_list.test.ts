@@ -185,7 +185,17 @@ test('swiped rows are muted, pinned and deleted; what the server refuses is undo
   await swipeAndTap(page, chat, '免打扰');
   await expect.poll(() => chat.members.get(me)?.muted).toBe(true);
 
-  app.server.faults.fail('POST /api/channels/:channelId/hide', 500, {}, 1);
+  const hide = 'POST /api/channels/:channelId/hide';
+  const deliver = app.server.faults.hold(hide, 1);
+  await swipeAndTap(page, chat, '删除');
+  await expect.poll(() => chat.members.get(me)?.hidden).toBe(true);
+  post(app.server.world, chat, app.server.world.user('usr_shen'), { text: '等等，还有一件事' });
+  await row.getByText('还有一件事').waitFor();
+  deliver();
+  await row.tap();
+  await page.getByRole('button', { name: '返回' }).tap();
+
+  app.server.faults.fail(hide, 500, {}, 1);
   await swipeAndTap(page, chat, '删除');
   await failure(page).waitFor();
   await swipeAndTap(page, chat, '删除');

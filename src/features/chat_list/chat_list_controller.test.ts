@@ -193,6 +193,14 @@ test('a conversation leaves once the server has agreed, and is no longer selecte
   expect([list.selected.value, list.rowOf('c3')]).toEqual([undefined, undefined]);
 });
 
+test('a conversation that is written to as soon as it is deleted comes back as a new row', async () => {
+  const row = list.rowOf('c3');
+  await list.hideChannel('c3');
+  channels.applyChannelUpsert({ channel: chat(3) } as never);
+  await settle();
+  expect([row, undefined]).not.toContain(list.rowOf('c3'));
+});
+
 test('an answer that comes after another member signed in changes nothing', async () => {
   const hiding = list.hideChannel('c3');
   member = 'other';

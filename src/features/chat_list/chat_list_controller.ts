@@ -152,7 +152,11 @@ export class ChatListController {
   /** The row actions answer whether the server agreed; what showed before is then restored. */
   async hideChannel(channelId: string): Promise<boolean> {
     const hidden = await this.#actions.hide(channelId);
-    if (hidden) this.#deselect(channelId);
+    if (hidden && !this.#disposed) {
+      this.#deselect(channelId);
+      // Not only soon: somebody who writes until then would bring back the very row that is on its way out.
+      this.#flush();
+    }
     return hidden;
   }
 

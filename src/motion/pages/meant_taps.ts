@@ -16,9 +16,12 @@ interface Press {
 }
 
 /**
- * A tap is for what the finger came down on, also when something comes above it meanwhile and moves it away. The second
- * tap of a double tap is not for what the first one opened or uncovered: a sheet would close while it comes in. The same
- * goes for any tap that began before the page came, and for keys that reach the page beneath.
+ * Four rules for all buttons:
+ * - A tap is for what the finger came down on, also when something comes above it meanwhile and moves it away.
+ * - One that began before the page came is not for the page.
+ * - Further quick taps at the same place are not for what the first one opened or uncovered: a sheet would close while it
+ *   comes in.
+ * - A key is not for a page that is beneath another one.
  */
 export function useMeantTaps(stack: PageStack): void {
   useEffect(() => {
@@ -26,11 +29,12 @@ export function useMeantTaps(stack: PageStack): void {
     let hasChanged = false;
     let cameAt = 0;
     let press: Press | undefined;
-    const isSecond = (event: MouseEvent) =>
+    const isFurtherTap = (event: MouseEvent) =>
       last !== undefined && hasChanged && isDoubleTap(last, event);
+    const beganBeneath = (click: MouseEvent) => isAbove(layerOf(click), press?.layer);
     // A picture over the whole screen, for one, follows the fingers themselves and knows no clicks.
     const onDown = (down: PointerEvent) => {
-      if (isSecond(down)) down.stopPropagation();
+      if (isFurtherTap(down)) down.stopPropagation();
       const layer = layerOf(down);
       press = {
         // A busy phone hears of the finger late, and finds the new page under it.
@@ -42,21 +46,19 @@ export function useMeantTaps(stack: PageStack): void {
     };
     const onClick = (click: MouseEvent) => {
       // The browser counts none for a key or a screen reader.
-      const isKey = click.detail === 0;
-      if (isKey ? isKeyBeneath(click) : isSecond(click) || isAbove(layerOf(click), press?.layer)) {
-        click.preventDefault();
-        click.stopPropagation();
-      } else if (isKey) {
+      if (click.detail === 0) {
+        if (isKeyBeneath(click)) return swallow(click);
         // It was meant by itself, and so is the tap after it.
         last = undefined;
-      } else {
-        last = click;
-        hasChanged = false;
-        if (!press || !hasMoved(press, click)) return;
-        click.preventDefault();
-        click.stopPropagation();
-        press.button?.dispatchEvent(new MouseEvent('click', click));
+        return;
       }
+      const isMeant = !isFurtherTap(click) && !beganBeneath(click);
+      last = click;
+      if (!isMeant) return swallow(click);
+      hasChanged = false;
+      if (!press || !hasMoved(press, click)) return;
+      swallow(click);
+      press.button?.dispatchEvent(new MouseEvent('click', click));
     };
     window.addEventListener('pointerdown', onDown, true);
     window.addEventListener('click', onClick, true);
@@ -76,6 +78,11 @@ export function useMeantTaps(stack: PageStack): void {
       window.removeEventListener('click', onClick, true);
     };
   }, [stack]);
+}
+
+function swallow(click: MouseEvent): void {
+  click.preventDefault();
+  click.stopPropagation();
 }
 
 function isDoubleTap(first: MouseEvent, next: MouseEvent): boolean {

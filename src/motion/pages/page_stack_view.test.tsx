@@ -228,7 +228,7 @@ test('Escape closes an alert, but neither a page nor a word that is being writte
   expect(stack.entries.value).toHaveLength(1);
 });
 
-test('the second tap of a double tap neither closes what the first one opened nor meets what it uncovered', async () => {
+test('further quick taps neither close what the first one opened nor meet what it uncovered', async () => {
   const barrier = { barrierLabel: '关闭', barrierColor: '' };
   const grasp = vi.fn();
   const ask = () => {
@@ -260,10 +260,10 @@ test('the second tap of a double tap neither closes what the first one opened no
       />
     </div>,
   );
-  await doubleClick();
+  await quickClicks(3);
   await expect.poll(() => stack.layers.value[0]?.phase).toBe('standing');
   expect(grasp).not.toHaveBeenCalled();
-  await doubleClick({ after: 1 });
+  await quickClicks(2, { after: 1 });
   await expect.poll(() => stack.layers.value).toHaveLength(0);
 });
 
@@ -401,18 +401,19 @@ test.each([
 });
 
 /** Upon the pages. The clicks carry their own times, so a busy machine does not part them. */
-async function doubleClick({ after: wait = 0 } = {}): Promise<void> {
+async function quickClicks(count: number, { after: wait = 0 } = {}): Promise<void> {
   const frame = window.frameElement?.getBoundingClientRect();
   const at = { x: (frame?.left ?? 0) + 200, y: (frame?.top ?? 0) + 300 };
   const start = Date.now() / 1000 + wait;
-  for (const [type, after] of [
-    ['mousePressed', 0],
-    ['mouseReleased', 0.05],
-    ['mousePressed', 0.15],
-    ['mouseReleased', 0.2],
-  ] as const) {
-    const event = { type, timestamp: start + after, button: 'left', clickCount: 1, ...at } as const;
-    await cdp().send('Input.dispatchMouseEvent', event);
+  for (let i = 0; i < count; i++) {
+    for (const [type, after] of [
+      ['mousePressed', 0],
+      ['mouseReleased', 0.05],
+    ] as const) {
+      const timestamp = start + i * 0.2 + after;
+      const event = { type, timestamp, button: 'left', clickCount: 1, ...at } as const;
+      await cdp().send('Input.dispatchMouseEvent', event);
+    }
   }
 }
 

@@ -55,9 +55,9 @@ export const ChatListRow = memo(function ChatListRow({
 
   const act = async (action: ChatRowMenuAction) => {
     if (action === 'delete') setDeleting(true);
-    const done = await onAction(vm, action);
-    // Once it is done, the row leaves as it is.
-    if (!done) setDeleting(false);
+    await onAction(vm, action);
+    // Once it is deleted, the row leaves as it is. It stays after a failure, and when somebody has written meanwhile.
+    if (controller.rowOf(vm.key) === row) setDeleting(false);
   };
   return (
     <ExitOut
@@ -93,7 +93,9 @@ function useDeleting(row: ValueListenable<ChatRowVm>) {
   const [state, setState] = useState({ row, deleting: false });
   if (state.row !== row) setState({ row, deleting: false });
   const setDeleting = (deleting: boolean) =>
-    setState((state) => (state.row === row ? { row, deleting } : state));
+    setState((state) =>
+      state.row === row && state.deleting !== deleting ? { row, deleting } : state,
+    );
   return [state.row === row && state.deleting, setDeleting] as const;
 }
 

@@ -23,7 +23,6 @@ import { lookOf, ProjectTaskChoice, type TaskLook } from './project_task_choice'
 import { ProjectTaskFloatBar } from './project_task_float_bar';
 import { ProjectTaskGroupView } from './project_task_group';
 import { ProjectTaskListView } from './project_task_list';
-import styles from './project_task_pane.module.css';
 import { ProjectTaskToolbar } from './project_task_toolbar';
 import { NoTasks, NothingFound, TasksFailed } from './project_task_zones';
 import type { TaskViewProps } from './task_view';
@@ -81,7 +80,7 @@ function Tasks({
         onOpen={onOpen}
         onShowStuck={() => select({ filter: 'alert' })}
       />
-      <div ref={content} className={styles.content}>
+      <div ref={content}>
         {failed ? (
           <TasksFailed onRetry={() => lanes.refresh()} />
         ) : (
