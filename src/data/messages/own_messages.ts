@@ -78,7 +78,11 @@ export class OwnMessages {
   }
 
   markSending(localId: string): void {
-    const message = this.#held.unsent.change(localId, { state: 'sending', isLeft: false });
+    const message = this.#held.unsent.change(localId, {
+      state: 'sending',
+      isHandedOver: false,
+      isLeft: false,
+    });
     if (message) this.#emitPatch(message.echo);
   }
 

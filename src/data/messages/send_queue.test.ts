@@ -18,7 +18,7 @@ function setUp() {
   const messages = new MessageRepository(new StandInPreviews(), server.calls);
   const link = {
     memberId: 'me' as string | undefined,
-    online: true,
+    online: true as boolean | Promise<boolean>,
     suspected: 0,
     chosenSession: undefined as Promise<boolean> | undefined,
   };
@@ -286,6 +286,22 @@ test('words follow the file above them, but do not wait for a slow one for ever'
   expect(sent().slice(4)).toEqual(words);
   // As the others see it.
   expect(shown().slice(-4)).toEqual([...words, 'slow.png']);
+});
+
+test('while a link is being made, all that followed a file waits for it together', async () => {
+  const { queue, link, frames, uploads, stateOf } = setUp();
+  let stand = (_: boolean) => {};
+  link.online = new Promise((resolve) => {
+    stand = resolve;
+  });
+  const ids = [queue.sendMedia(picture())];
+  for (const text of ['one', 'two']) ids.push(queue.send({ channelId: 'c', text }));
+  await settled();
+  await uploads[0]?.done();
+  expect(frames).toMatchObject([{ msgType: 'image' }, { text: 'one' }, { text: 'two' }]);
+  stand(false);
+  await settled();
+  expect(ids.map(stateOf)).toEqual(['failed', 'failed', 'failed']);
 });
 
 test('a file whose session is not on show any more once it is uploaded waits there to be sent again', async () => {

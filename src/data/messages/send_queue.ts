@@ -42,7 +42,7 @@ interface SendQueueSetup {
 
 /** A file on its way. */
 interface Upload {
-  /** Resolves once its message went out or failed. */
+  /** Resolves once its message is with the link or failed. */
   readonly ended: Promise<void>;
   /** It took too long: words no longer wait for it. */
   isPassed?: boolean;
@@ -67,7 +67,7 @@ interface OutgoingMedia extends Omit<OutgoingText, 'text'> {
   startAfter?: Promise<unknown>;
   /** Keeps a large file out of the attachment cache. */
   capWarm?: boolean;
-  /** The upload and the sending after it have ended, whatever came of them. */
+  /** The upload has ended, whatever came of it. */
   onUploadSettled?: () => void;
 }
 
@@ -256,7 +256,8 @@ export class SendQueue {
       clearTimeout(timer);
     }
     this.#passFiles(localId);
-    await this.#transmitWhereWritten(localId);
+    // What follows is handed to the link after it, and does not wait until that stands.
+    if (await this.#isWhereWritten(localId)) void this.#transmit(localId);
   }
 
   /** The words go out first: from now on the chat shows them in the order in which others will. */
@@ -315,17 +316,19 @@ export class SendQueue {
     }
     const { url, name, size = file.size, mime = media.mime, w = media.w, h = media.h } = uploaded;
     this.#messages.own.updateLocalMedia(localId, { ...media, url, name, size, mime, w, h });
-    const sent = await this.#transmitWhereWritten(localId);
-    if (sent && !(capWarm && size > warmLimit)) this.#setup.warm(url, name);
+    if (!(await this.#isWhereWritten(localId))) return;
+    void this.#transmit(localId).then((sent) => {
+      if (sent && !(capWarm && size > warmLimit)) this.#setup.warm(url, name);
+    });
   }
 
   /** The server puts a message into the session that it knows of: this one stays in its own, to be sent again there. */
-  async #transmitWhereWritten(localId: string): Promise<boolean> {
+  async #isWhereWritten(localId: string): Promise<boolean> {
     const { channelId } = this.#messages.unsentOf(localId)?.echo ?? {};
     // It was dropped meanwhile, or the member signed out.
     if (channelId === undefined) return false;
     await this.#setup.chosenSession(channelId);
-    if (this.#messages.own.isInShownSession(localId)) return this.#transmit(localId);
+    if (this.#messages.own.isInShownSession(localId)) return true;
     this.#messages.own.markSendFailed(localId);
     return false;
   }

@@ -139,7 +139,7 @@ export class UnsentMessages {
   /** Whether a message of the chat is with the link or the server. */
   isAnswerDue(channelId: string): boolean {
     return this.#inChannel(channelId).some(
-      ({ isHandedOver, state, isLeft }) => isHandedOver && state === 'sending' && !isLeft,
+      ({ isHandedOver, state }) => isHandedOver && state === 'sending',
     );
   }
 
