@@ -82,6 +82,8 @@ export class SharedFeed<T extends object> {
 
   /** The server has just given the whole record, as the answer to something else. */
   put(value: T): void {
+    // What is on its way may be the newer one: it is asked for again.
+    if (this.#gate.isRunning) void this.#gate.request();
     this.#generation += 1;
     this.#take(value);
   }
