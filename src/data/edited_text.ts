@@ -8,6 +8,8 @@ interface Sent {
   /** What stood in the field, and what was saved, when it was sent. */
   readonly written: string;
   readonly saved: string;
+  /** Ends the wait for the answer. */
+  readonly resolve: () => void;
 }
 
 /**
@@ -78,16 +80,16 @@ export class EditedText {
     this.#show(this.saved.value);
   }
 
-  /** Fails as `send` does, unless the text is saved all the same. */
-  async save(text: string, send: (text: string) => Promise<unknown>): Promise<void> {
-    const sent = { text, written: this.text.value, saved: this.saved.value };
-    this.#sent = sent;
-    try {
-      await send(text);
-    } catch (error) {
-      if (this.#sent === sent) throw error;
-    }
-    if (this.#sent === sent) this.#arrive(sent);
+  /** Ends as soon as the text is known to be saved; else it fails as `send` does. */
+  save(text: string, send: (text: string) => Promise<unknown>): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const sent = { text, written: this.text.value, saved: this.saved.value, resolve };
+      this.#sent = sent;
+      send(text).then(
+        () => (this.#sent === sent ? this.#arrive(sent) : resolve()),
+        (error) => (this.#sent === sent ? reject(error) : resolve()),
+      );
+    });
   }
 
   /** Tells what is saved by now. */
@@ -112,8 +114,9 @@ export class EditedText {
     }
   }
 
-  #arrive({ text, written, saved }: Sent): void {
+  #arrive({ text, written, saved, resolve }: Sent): void {
     this.#sent = undefined;
+    resolve();
     this.#kept.forgetAll(this.#id);
     this.other.value = undefined;
     if (this.text.value !== written) {

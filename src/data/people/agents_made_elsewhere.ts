@@ -14,8 +14,11 @@ export function onAgentMadeElsewhere(
   { channels, cards, myAgents, memberId }: Sources,
   tell: () => void,
 ): void {
-  const readPeer = (channelId: string) => cards.read(channels.channelOf(channelId)?.peerId ?? '');
-  channels.rowChanges.listen((channelId) => channelId && readPeer(channelId));
+  const readPeer = (channelId = '') => {
+    // Until the agents were first read, none is missed.
+    if (myAgents.page) cards.read(channels.channelOf(channelId)?.peerId ?? '');
+  };
+  channels.rowChanges.listen(readPeer);
   channels.rowSetChanges.listen((channelIds) => {
     for (const channelId of channelIds) readPeer(channelId);
   });
@@ -25,7 +28,6 @@ export function onAgentMadeElsewhere(
     return isMine && !myAgents.has(userId);
   };
   cards.changes.listen((userIds) => {
-    // Before they were first read, all are new.
     if (myAgents.page && [...userIds].some(isNew)) tell();
   });
 }
