@@ -52,9 +52,17 @@ test('an owner gives up a new name for good; what the agent is told to be is not
   await page.getByTestId('prompt-seg-edit').tap();
   await page.getByTestId('prompt-input').fill('# 先想清楚\n\n- 再动手');
   await page.goBack();
-  await page.getByText('放弃未保存的修改？').waitFor();
+  const question = page.getByText('放弃未保存的修改？');
+  await question.waitFor();
   await page.getByRole('button', { name: '取消' }).last().tap();
+  await question.waitFor({ state: 'detached' });
+  const letGo = app.server.faults.hold('PATCH /api/agents/:agentId', 1);
   await page.getByTestId('prompt-save').tap();
+  await page.goBack();
+  await question.waitFor();
+  // Nothing is left to give up.
+  letGo();
+  await question.waitFor({ state: 'detached' });
   await page.getByRole('heading', { name: '先想清楚' }).waitFor();
   expect(app.server.world.agent('agent_aqi').prompt).toBe('# 先想清楚\n\n- 再动手');
 
