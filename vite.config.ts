@@ -41,22 +41,24 @@ const importWithFiles: Plugin = {
   },
 };
 
-/** Writes the list of files that `public/service_worker.js` keeps on the device. */
+/** Writes the list of files that `public/service_worker.js` keeps on the device, each with its hash. */
 const appFiles: Plugin = {
   name: 'app-files',
   apply: 'build',
-  enforce: 'post',
-  generateBundle(_options, bundle) {
-    const page = bundle['index.html'];
-    if (page?.type !== 'asset') return;
-    const hash = createHash('sha256').update(page.source).digest('base64');
-    const files = Object.keys(bundle).filter((file) => file !== 'index.html');
-    const source = [
-      `export const version = ${JSON.stringify(hash.slice(0, 12))};`,
-      `export const startPage = ${JSON.stringify(`sha256-${hash}`)};`,
-      `export const appFiles = ${JSON.stringify(files.map((file) => `/${file}`))};`,
-    ];
-    this.emitFile({ type: 'asset', fileName: 'app_files.js', source: source.join('\n') });
+  generateBundle: {
+    // Until then, Vite writes names of files into others.
+    order: 'post',
+    handler(_options, bundle) {
+      const hashes = Object.values(bundle).map((file) => {
+        const content = file.type === 'chunk' ? file.code : file.source;
+        const hash = createHash('sha256').update(content).digest('base64');
+        return [file.fileName === 'index.html' ? '/' : `/${file.fileName}`, `sha256-${hash}`];
+      });
+      const files = JSON.stringify(Object.fromEntries(hashes));
+      const version = createHash('sha256').update(files).digest('base64').slice(0, 12);
+      const source = `export const version = '${version}';\nexport const appFiles = ${files};\n`;
+      this.emitFile({ type: 'asset', fileName: 'app_files.js', source });
+    },
   },
 };
 
@@ -67,6 +69,7 @@ export default defineConfig({
     target: 'chrome123',
     outDir: 'dist',
     modulePreload: {
+      polyfill: false,
       // Vite leaves out the file itself where it is the only one.
       resolveDependencies: (file, files, { hostType }) =>
         hostType === 'js' ? [...new Set([file, ...files])] : files,

@@ -68,14 +68,13 @@ test('an agent that was made on another device is the member’s here, too, as s
   await page.getByRole('button', { name: '工作状态' }).waitFor();
 });
 
-test('contacts that could not be loaded are tried again', async () => {
+test('contacts that could not be loaded come by themselves', async () => {
   const { faults } = app.server;
   faults.cut('/api/friends/index');
   const page = await app.open();
   await page.getByRole('button', { name: /^通讯录/ }).tap();
   await page.getByText('通讯录加载失败').waitFor();
   faults.clear();
-  await page.getByRole('button', { name: '重试' }).tap();
   await page.getByTestId('org-org_yunshan').waitFor();
 });
 

@@ -1,5 +1,7 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
@@ -8,6 +10,10 @@ const tab = (page: Page, name: string) =>
   page.getByRole('navigation').getByRole('button', { name, exact: true });
 
 test('the app starts without a network, and opens a screen that was never open before', async () => {
+  const files = await readdir(join(inject('appDir'), 'assets'));
+  const neverOpen = files.find((file) => file.startsWith('app_lock_settings_page'));
+  // Must not be kept in place of the file.
+  app.server.faults.answerPage(`/assets/${neverOpen}`, '<p>维护中</p>', 1);
   const page = await app.open({ serviceWorker: true });
   await page.context().setOffline(true);
   await page.goto('/');
@@ -22,20 +28,47 @@ test('the app starts without a network, and opens a screen that was never open b
   expect(kept.filter((path) => path !== '/' && !path.startsWith('/assets/'))).toEqual([]);
 });
 
-test('a start page that the server is slow to send comes from the device', async () => {
+test('a start page that does not come whole, with what it begins with, comes from the device', async () => {
   const page = await app.open({ serviceWorker: true });
-  app.server.faults.delay('GET /*', 60_000);
-  await page.goto('/');
-  await page.locator('[data-row]').first().waitFor();
+  const { faults } = app.server;
+  const newer = (await (await fetch(app.server.url)).text()).replace('<html', '<html data-newer');
+  const start = async () => {
+    await page.goto('/');
+    await page.locator('[data-row]').first().waitFor();
+    return page.evaluate(() => 'newer' in document.documentElement.dataset);
+  };
+  const file = /assets\/index-[\w-]+\.js/;
+  const troubles = [
+    () => void faults.stall('GET /*'),
+    () => faults.answerPage('/', newer.replace(file, 'assets/lost.js')),
+    () => {
+      faults.answerPage('/', newer.replace(file, 'assets/late.js'));
+      faults.stall('/assets/late.js');
+    },
+    () => faults.answerPage('/', newer.slice(0, newer.length / 2)),
+    () => faults.answerPage('/', newer, 1, 403),
+    () => faults.answerPage('/', '<p>维护中</p>'),
+  ];
+  for (const [i, cause] of troubles.entries()) {
+    cause();
+    expect([i, await start()]).toEqual([i, false]);
+    faults.clear();
+  }
+  faults.answerPage('/', newer);
+  // A busy machine may need a second try to be in time.
+  await expect.poll(start, { timeout: 60_000 }).toBe(true);
 });
 
 test('a screen whose files are lost in a tunnel comes by itself behind it, and can be left before', async () => {
-  const page = await app.open();
+  let last: Promise<unknown> = Promise.resolve();
+  const page = await app.open({
+    prepare: (page) => {
+      last = page.waitForResponse('**/assets/login_page-*.js');
+    },
+  });
   await tab(page, '我').tap();
   // What is loaded ahead is there, down to the last.
-  await page.waitForFunction(() =>
-    performance.getEntriesByType('resource').some(({ name }) => name.includes('/login_page')),
-  );
+  await last;
   await page.waitForLoadState('networkidle');
   await page.context().setOffline(true);
   await page.evaluate(() => Object.assign(window, { sameStart: true }));
@@ -54,15 +87,21 @@ test('a screen whose files are lost in a tunnel comes by itself behind it, and c
   expect(await page.evaluate(() => 'sameStart' in window)).toBe(true);
 });
 
-test('a screen whose file was lost on the way comes with a new start, by trying again', async () => {
-  const lost = '**/assets/chat_page-*.js';
-  const page = await app.open({ prepare: (page) => page.route(lost, (route) => route.abort()) });
+test('a screen whose file does not come can be tried again; one that is gone needs a new start', async () => {
+  const file = '**/assets/chat_page-*.js';
+  const page = await app.open({ prepare: (page) => page.route(file, (route) => route.abort()) });
   const row = page.locator('[data-row="ch_product"]');
-  await row.tap();
   const again = page.getByRole('button', { name: '重试', exact: true });
+  await row.tap();
   await again.waitFor();
-  await page.unroute(lost);
+  // As after an update, when the server has the files of the new version alone.
+  await page.route(file, (route) => route.fulfill({ status: 404 }));
   await Promise.all([page.waitForEvent('load'), again.tap()]);
   await row.tap();
+  await again.waitFor();
+  await page.unroute(file);
+  await page.evaluate(() => Object.assign(window, { sameStart: true }));
+  await again.tap();
   await page.getByPlaceholder('发消息…').waitFor();
+  expect(await page.evaluate(() => 'sameStart' in window)).toBe(true);
 });

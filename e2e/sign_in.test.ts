@@ -58,6 +58,33 @@ test('a refused sign-in says why and loses nothing; an unreachable server is tol
   await chats(page).first().waitFor();
 });
 
+test.each([
+  [
+    'refuses to store anything',
+    () => {
+      const refuse = () => {
+        throw new DOMException('denied', 'SecurityError');
+      };
+      for (const name of ['localStorage', 'sessionStorage']) {
+        Object.defineProperty(window, name, { get: refuse });
+      }
+      IDBFactory.prototype.open = refuse;
+      LockManager.prototype.request = async () => refuse();
+    },
+  ],
+  [
+    'never opens its database',
+    () => {
+      IDBFactory.prototype.open = () => new EventTarget() as IDBOpenDBRequest;
+    },
+  ],
+])('a browser that %s lets members in all the same', async (_, spoil) => {
+  const prepare = (page: Page) => page.addInitScript(spoil);
+  const page = await app.open({ account: false, reducedMotion: true, prepare });
+  await signIn(page, 'demo');
+  await chats(page).first().waitFor();
+});
+
 test('two quick taps sign in once, and a slow server is shown', async () => {
   const page = await openLogin();
   const letGo = app.server.faults.stall('/api/auth/login');

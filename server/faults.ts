@@ -73,6 +73,13 @@ export class Faults {
     });
   }
 
+  /** Answers with a page, as whoever stands before the server may do in its place. */
+  answerPage(call: string, page: string, times = Number.POSITIVE_INFINITY, status = 200): void {
+    this.add(call, times, async (reply) => {
+      await reply.code(status).type('text/html').send(page);
+    });
+  }
+
   delay(call: string, ms: number, times = Number.POSITIVE_INFINITY): void {
     this.add(call, times, () => new Promise((resolve) => setTimeout(resolve, ms).unref()));
   }

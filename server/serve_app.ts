@@ -9,7 +9,7 @@ import type { FastifyInstance } from 'fastify';
 const policy = [
   "default-src 'self'",
   // The script in index.html; the browser's console tells its new hash after a change.
-  "script-src 'self' 'sha256-84nOiBveuI1GrnZU1twcqVH/sn5cL2pKr//bOYGbwYI='",
+  "script-src 'self' 'sha256-pePzKOTAEqQyfVrpHRAc+DxQgtrRjTgFNp3wZkZBz+8='",
   "object-src 'none'",
   "base-uri 'none'",
   "frame-ancestors 'none'",

@@ -1,3 +1,5 @@
+import { untilItWorks } from '../core/until_it_works';
+
 /** By path, with what is still to be waited for. Those of the start page are there when this runs. */
 const asked = new Map<string | null, Promise<unknown> | undefined>(
   Array.from(document.querySelectorAll('script[src], link[href]'), (element) => [
@@ -5,41 +7,55 @@ const asked = new Map<string | null, Promise<unknown> | undefined>(
     undefined,
   ]),
 );
-const lostStyles = new Map<string, HTMLLinkElement>();
+const links = new Map<string, HTMLLinkElement>();
 
-/** What the build puts around each `import()`: asks for all files of a screen at once, and waits for its styles. */
+/** What the build puts around each `import()`: has all files of a screen first, so that nothing of it can fail. */
 export async function importWithFiles<Module>(
   importModule: () => Promise<Module>,
   files: readonly string[],
 ): Promise<Module> {
-  const paths = files.map((file) => `/${file}`);
-  // The browser never asks again for a module that failed once: without a network, only what is on the device is tried.
-  if (!navigator.onLine) await Promise.all(paths.map((path) => fetch(path)));
-  await Promise.all(paths.map(askFor));
+  await Promise.all(files.map((file) => askFor(`/${file}`)));
   return importModule();
 }
 
 function askFor(path: string): Promise<unknown> | undefined {
   if (asked.has(path)) return asked.get(path);
-  const link = document.createElement('link');
-  const isStyle = path.endsWith('.css');
-  link.rel = isStyle ? 'stylesheet' : 'modulepreload';
-  link.href = path;
-  const coming = isStyle
-    ? new Promise((resolve, reject) => {
+  const link = links.get(path) ?? document.createElement('link');
+  links.set(path, link);
+  // Styles that load later have the last word: they stand behind the start page's, which are in its body. The order is
+  // that of asking, whatever comes first.
+  if (!link.isConnected) document.body.append(link);
+  const coming = fetchFile(path).then(
+    () =>
+      new Promise((resolve, reject) => {
         link.onload = resolve;
-        link.onerror = () => {
-          asked.delete(path);
-          lostStyles.set(path, link);
-          reject(new Error(`Failed to fetch ${path}`));
-        };
-      })
-    : undefined;
+        link.onerror = () => reject(new Error(`Failed to load ${path}`));
+        link.href = path;
+        link.rel = path.endsWith('.css') ? 'stylesheet' : 'modulepreload';
+      }),
+  );
   asked.set(path, coming);
-  // Styles that load later have the last word: they stand behind the start page's, which are in its body, and keep their
-  // place when they come at a second try.
-  const lost = lostStyles.get(path);
-  if (lost) lost.replaceWith(link);
-  else document.body.append(link);
+  coming.catch(() => asked.delete(path));
   return coming;
+}
+
+/**
+ * Brings the file into the browser's cache. The browser never imports again what failed once, so it may only try with
+ * the file in hand.
+ */
+function fetchFile(path: string): Promise<void> {
+  const type = path.endsWith('.css') ? 'css' : 'javascript';
+  let cache: RequestCache = 'default';
+  return untilItWorks(
+    async () => {
+      const response = await fetch(path, { cache });
+      // What a server sent in place of the file may be in the cache, too.
+      cache = 'reload';
+      await response.arrayBuffer();
+      if (!response.ok || !response.headers.get('content-type')?.includes(type)) {
+        throw new Error(`Failed to fetch ${path}`);
+      }
+    },
+    (tries) => tries === 3 || !navigator.onLine,
+  );
 }

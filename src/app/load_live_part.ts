@@ -1,5 +1,6 @@
 import { afterFrame } from '../core/after_frame';
 import type { ProviderContainer } from '../core/providers';
+import { untilItWorks } from '../core/until_it_works';
 import * as StartProviders from '../data/start_providers';
 import * as ChatListProviders from '../features/chat_list/chat_list_providers';
 
@@ -24,13 +25,10 @@ export function loadLivePart(container: ProviderContainer): void {
 }
 
 async function load(container: ProviderContainer): Promise<void> {
-  const reads = container.get(StartProviders.steadyReads);
-  const { startLivePart } = await new Promise<typeof import('./live_part')>((resolve) => {
-    void reads.read(async () => {
-      // The first thing that it does is to ask the server for more.
-      const [live] = await Promise.all([import('./live_part'), import('../data/api/live_api')]);
-      resolve(live);
-    });
+  const { startLivePart } = await untilItWorks(async () => {
+    // The first thing that it does is to ask the server for more.
+    const [live] = await Promise.all([import('./live_part'), import('../data/api/live_api')]);
+    return live;
   });
   startLivePart(container);
 }

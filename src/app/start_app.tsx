@@ -18,7 +18,6 @@ import { deafToTurns } from '../motion/endless_turns';
 import { openKeyValueStorage } from '../platform/key_value_storage';
 import { KelvoGlassTier } from '../widgets/glass/kelvo_glass_tier';
 import { movingFrames } from '../widgets/glass/moving_frames';
-import { KelvoListTail } from '../widgets/rows/list_tail';
 import { followRoute } from './app_router';
 import { loadBootStorage } from './boot_storage_snapshot';
 import { KelvoApp } from './kelvo_app';
@@ -28,13 +27,10 @@ import { loadAhead, loginPage } from './screens';
 
 /** Reads from the device what the first screen depends on, then shows it. */
 export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
-  const storage = await loadBootStorage(openKeyValueStorage());
+  const storage = await loadBootStorage(await openKeyValueStorage());
   const login = await readLogin(storage);
-  const lock = await findAppLock(storage, login?.memberId).catch((error) => {
-    // The app must not stand open because its lock could not be loaded.
-    createRoot(place).render(<KelvoListTail failed onRetry={() => location.reload()} />);
-    throw error;
-  });
+  // The app must not stand open because its lock could not be loaded: then nothing is shown.
+  const lock = await findAppLock(storage, login?.memberId);
   const theme = await readTheme(storage);
   const density = await readDensity(storage);
   const container = new ProviderContainer([

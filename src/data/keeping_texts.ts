@@ -1,6 +1,7 @@
 import type { ProviderRef } from '../core/providers';
 import { inBackground } from '../platform/app_lifecycle';
 import { BrowserTabClaims } from '../platform/tab_claims';
+import { openTabStorage } from '../platform/tab_storage';
 import { KeptTexts } from './kept_texts';
 import * as PlatformProviders from './platform_providers';
 import * as StartProviders from './start_providers';
@@ -14,7 +15,7 @@ export function keepingTexts<T extends { clearOnLogout(): Promise<void> }>(
   const auth = ref.get(StartProviders.authStore);
   const texts = new KeptTexts({
     storage: ref.get(PlatformProviders.storage),
-    tab: sessionStorage,
+    tab: openTabStorage(),
     tabs: new BrowserTabClaims(),
     memberId: () => auth.value.memberId,
     area,

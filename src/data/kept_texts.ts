@@ -4,7 +4,7 @@ import type { TabClaims } from '../platform/tab_claims';
 interface KeptTextsSetup {
   readonly storage: KeyValueStorage;
   /** Of the browser's tab. It stores at once, but unsealed: only for what would be lost otherwise. */
-  readonly tab: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+  readonly tab: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> | undefined;
   readonly tabs: Pick<TabClaims, 'claim'>;
   readonly memberId: () => string | undefined;
   /** Keeps texts of another kind apart from the drafts of messages. */
@@ -44,8 +44,8 @@ export class KeptTexts {
   async load(): Promise<ReadonlyMap<string, string>> {
     const { storage, tab } = this.#setup;
     const own = this.#ownKeys;
-    const late: [key: string, text: string][] = JSON.parse(tab.getItem(this.#lateKey) ?? '[]');
-    tab.removeItem(this.#lateKey);
+    const late: [key: string, text: string][] = JSON.parse(tab?.getItem(this.#lateKey) ?? '[]');
+    tab?.removeItem(this.#lateKey);
     for (const [key, text] of late) if (key.startsWith(own)) this.#write(key, text);
     const [stored] = await Promise.all([storage.readAll(), this.#claim(this.#page)]);
     const kept = new Map<string, string>();
@@ -71,12 +71,12 @@ export class KeptTexts {
 
   pageGoes(): void {
     if (this.#unstored.size === 0) return;
-    this.#setup.tab.setItem(this.#lateKey, JSON.stringify([...this.#unstored]));
+    this.#setup.tab?.setItem(this.#lateKey, JSON.stringify([...this.#unstored]));
   }
 
   /** It has come back as it was. */
   pageStays(): void {
-    this.#setup.tab.removeItem(this.#lateKey);
+    this.#setup.tab?.removeItem(this.#lateKey);
   }
 
   async clearOnLogout(): Promise<void> {

@@ -6,12 +6,16 @@ import { BrowserConnectivity, type Connectivity } from '../platform/connectivity
 import { BrowserFileHandover, type FileHandover } from '../platform/file_handover';
 import { type FileStore, openFileStore } from '../platform/file_store';
 import { type HostBridge, WindowHostBridge } from '../platform/host_bridge';
-import { type KeyValueStorage, openKeyValueStorage } from '../platform/key_value_storage';
+import { type KeyValueStorage, MemoryKeyValueStorage } from '../platform/key_value_storage';
 import { HostReservedRegions } from '../platform/reserved_regions';
 import { BrowserWindowMetrics, type WindowMetrics } from '../platform/window_metrics';
 
 /** What the device offers; tests override each with a stand-in. */
-export const storage: Provider<KeyValueStorage> = provider('storage', openKeyValueStorage);
+export const storage: Provider<KeyValueStorage> = provider(
+  'storage',
+  // Start-up gives the browser's, which takes a while to open.
+  () => new MemoryKeyValueStorage(),
+);
 export const files: Provider<FileStore> = provider('files', openFileStore);
 export const fileHandover: Provider<FileHandover> = provider(
   'fileHandover',

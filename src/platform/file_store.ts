@@ -1,4 +1,5 @@
 import { MemoryFileStore } from './memory_file_store';
+import { openTabStorage } from './tab_storage';
 
 /**
  * The app's own files. A path is a text like "attachment_cache/v1/tmp/a.part"; folders come into
@@ -26,8 +27,8 @@ export interface FileWriter {
 
 /** The files of this browser; where it offers none, ones that go with the page. */
 export function openFileStore(): FileStore {
-  // Only pages served over https, or by `localhost`, have files of their own.
-  if (!navigator.storage?.getDirectory) return new MemoryFileStore();
+  // Only pages served over https, or by `localhost`, have files of their own, and only where anything may be stored.
+  if (!navigator.storage?.getDirectory || !openTabStorage()) return new MemoryFileStore();
   return new OriginFileStore();
 }
 

@@ -14,15 +14,26 @@ interface Sealed {
   readonly data: ArrayBuffer;
 }
 
-/** The storage of this browser; without encryption at hand, one that forgets with the page. */
-export function openKeyValueStorage(): KeyValueStorage {
+/** Milliseconds that the browser has to open its database. */
+const patience = 5000;
+
+/** The storage of this browser; where it has none or refuses it, one that forgets with the page. */
+export async function openKeyValueStorage(): Promise<KeyValueStorage> {
   // An address without https has no WebCrypto, `localhost` excepted.
   if (globalThis.crypto?.subtle) {
-    // Else the browser may throw the login away when the device runs short of space.
-    navigator.storage.persist().catch(() => {});
-    return new SealedKeyValueStorage();
+    const storage = new SealedKeyValueStorage();
+    const opened = storage.open().then(
+      () => true,
+      () => false,
+    );
+    const silence = new Promise<boolean>((resolve) => setTimeout(resolve, patience, false));
+    if (await Promise.race([opened, silence])) {
+      // Else the browser may throw the login away when the device runs short of space.
+      navigator.storage.persist().catch(() => {});
+      return storage;
+    }
   }
-  console.warn('[storage] no secure context: what would be stored lasts only as long as this page');
+  console.warn('[storage] what would be stored lasts only as long as this page');
   return new MemoryKeyValueStorage();
 }
 
@@ -37,6 +48,11 @@ export class SealedKeyValueStorage implements KeyValueStorage {
 
   constructor(name = 'kelvo-sealed') {
     this.#name = name;
+  }
+
+  /** Every call does so by itself; this tells whether it can. */
+  async open(): Promise<void> {
+    await this.#open();
   }
 
   read(key: string): Promise<string | undefined> {

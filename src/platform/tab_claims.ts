@@ -10,18 +10,19 @@ export class BrowserTabClaims implements TabClaims {
 
   async claim(name: string): Promise<boolean> {
     if (this.#held.has(name)) return false;
-    // Without https the browser has no locks, nor files that tabs could share.
     const { locks } = navigator as { locks?: LockManager };
-    if (!locks) {
-      this.#held.set(name, () => {});
-      return true;
-    }
-    return new Promise((resolve, reject) => {
+    return new Promise((resolve) => {
       const hold = (lock: Lock | null) => {
         resolve(lock !== null);
         return lock && new Promise<void>((release) => this.#held.set(name, release));
       };
-      locks.request(`kelvo ${name}`, { ifAvailable: true }, hold).catch(reject);
+      // Without https, or where it may store nothing, a page has no locks, nor anything that tabs could share.
+      const alone = () => {
+        this.#held.set(name, () => {});
+        resolve(true);
+      };
+      if (locks) locks.request(`kelvo ${name}`, { ifAvailable: true }, hold).catch(alone);
+      else alone();
     });
   }
 

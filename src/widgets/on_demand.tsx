@@ -155,16 +155,16 @@ function BackButton({ page }: { page: PageEntry }) {
 }
 
 /**
- * Whether the file that an import failed for won't come at another try either: the server no longer has it, because there
- * is a newer version of the app, or it has, but the browser never imports again what failed once.
+ * Whether what an import failed for won't come at another try either: the server no longer has the file, because there is a
+ * newer version of the app, or the browser failed to import what was there, which it never tries again.
  */
 async function needsReload(error: unknown): Promise<boolean> {
-  // The browser names it in the message alone.
+  // The file is named in the message alone.
   const [file] = /\/assets\/[\w.-]+/.exec(`${error}`) ?? [];
   if (!file) return false;
   const signal = AbortSignal.timeout(3000);
   return fetch(file, { method: 'HEAD', cache: 'no-store', signal }).then(
-    ({ status }) => status === 404 || file.endsWith('.js'),
+    ({ status }) => status === 404 || `${error}`.includes('imported module'),
     () => false,
   );
 }

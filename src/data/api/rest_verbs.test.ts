@@ -52,6 +52,7 @@ test.each([
     { status: 500, error: 'HTTP 500' },
   ],
   [new Response('{"da', { headers: { 'Content-Type': 'application/json' } }), noReply],
+  [new Response('<html>', { headers: { 'Content-Type': 'text/html' } }), noReply],
 ])('a failing reply becomes one kind of error (%#)', async (response, error) => {
   const { verbs } = standInServer(() => response);
   await expect(verbs.post('/api/a', {})).rejects.toMatchObject({ name: 'KelvoApiError', ...error });

@@ -207,9 +207,10 @@ function heard(response: Response, onNews: () => void): Response {
 
 async function decodeBody(response: Response): Promise<unknown> {
   const text = await response.text();
-  if (!/[/+]json\b/i.test(response.headers.get('content-type') ?? '')) return text;
+  if (text === '') return undefined;
   try {
-    return text === '' ? undefined : JSON.parse(text);
+    if (/[/+]json\b/i.test(response.headers.get('content-type') ?? '')) return JSON.parse(text);
+    throw new Error('somebody else has answered in place of the server');
   } catch (error) {
     // A refusal counts by its status; a success that can't be read is none.
     if (response.ok) throw error;

@@ -4,6 +4,7 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import { useNewsOf } from '../../../data/people/use_news_of';
 import * as PlatformProviders from '../../../data/platform_providers';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import { ScrollEdgeFade } from '../../../motion/scroll_edge_fade';
@@ -191,11 +192,13 @@ function useListScroll(
   return scroll;
 }
 
-/** Loads the contacts when the tab is first opened. */
+/** Loads the contacts when the tab is first opened; after a failure they come by themselves, too. */
 function useLoad(): 'running' | 'ended' | 'failed' {
   const contacts = useProvider(DataProviders.contactsRepository);
   const approvals = useProvider(DataProviders.orgApprovalRepository);
   const timing = useProvider(DataProviders.pageTiming);
+  const reads = useProvider(DataProviders.steadyReads);
+  useNewsOf(undefined, () => contacts.ensureLoaded());
   const [load, setLoad] = useState<'running' | 'ended' | 'failed'>('running');
   useEffect(() => {
     const mark = timing.begin('contacts.open');
@@ -207,10 +210,11 @@ function useLoad(): 'running' | 'ended' | 'failed' {
       () => {
         mark?.cancel();
         setLoad('failed');
+        reads.readLater(() => contacts.ensureLoaded());
       },
     );
     // Without them, there are only fewer badges.
     approvals.ensureLoaded().catch(() => {});
-  }, [contacts, approvals, timing]);
+  }, [contacts, approvals, timing, reads]);
   return load;
 }

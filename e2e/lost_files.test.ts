@@ -1,0 +1,52 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { post } from '../server/world/posting';
+import { journeyApp } from './support/journey_app';
+
+const app = journeyApp();
+
+const tab = (page: Page, name: string) =>
+  page.getByRole('navigation').getByRole('button', { name: new RegExp(`^${name}`) });
+
+/** Loses the first request for each of the app's files. `page.route` would keep the browser from caching them. */
+async function loseEachOnce(page: Page): Promise<ReadonlySet<string>> {
+  const lost = new Set<string>();
+  const devtools = await page.context().newCDPSession(page);
+  devtools.on('Fetch.requestPaused', async ({ requestId, request: { url } }) => {
+    const isFirst = !lost.has(url);
+    lost.add(url);
+    await (isFirst
+      ? devtools.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionReset' })
+      : devtools.send('Fetch.continueRequest', { requestId }));
+  });
+  await devtools.send('Fetch.enable', { patterns: [{ urlPattern: '*/assets/*' }] });
+  return lost;
+}
+
+test('a first start that loses each file once is whole', async () => {
+  const { world } = app.server;
+  let lost: ReadonlySet<string> = new Set();
+  const page = await app.open({
+    prepare: async (page) => {
+      lost = await loseEachOnce(page);
+    },
+  });
+  const chat = world.channel('ch_product', 'usr_demo');
+  const row = page.locator(`[data-row="${chat.id}"]`);
+  await row.waitFor();
+  post(world, chat, world.user('usr_demo2'), { text: '听得到吗？' });
+  await row.getByText('听得到吗？').waitFor();
+  await row.tap();
+  await page.getByPlaceholder('发消息…').fill('听得到');
+  await page.getByRole('button', { name: '发送' }).tap();
+  await expect.poll(() => chat.messages.some(({ text }) => text === '听得到')).toBe(true);
+  await page.goBack();
+  await tab(page, '项目').tap();
+  await page
+    .getByTestId(/^project-row-/)
+    .first()
+    .waitFor();
+  await tab(page, '通讯录').tap();
+  await page.getByTestId('org-org_yunshan').waitFor();
+  expect(lost.size).toBeGreaterThan(100);
+});
