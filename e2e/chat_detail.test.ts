@@ -206,4 +206,5 @@ test('who is removed from a group is back in the chat, and hears why it cannot b
     window.dispatchEvent(new CustomEvent('kelvo-host-call', { detail }));
   }, group.id);
   await page.getByText('加载失败，你已不在这个会话里').waitFor();
+  await page.getByText('你已不在该群聊，无法发送消息').waitFor();
 });

@@ -13,6 +13,13 @@ test.each([
   ['f(**kwargs)', 'f(**kwargs)'],
   ['[x] 和 [y](z) 与 [[w](v) [', '[x] 和 y 与 [w ['],
   ['一\n\n\n## 二', '一 二'],
+  ['…落到文字** 3. 把**重点**放前面', '…落到文字 3. 把重点放前面'],
+  ['…落到文字** 3. 把 ## 二', '…落到文字 3. 把 二'],
+  ['…*重点** 和 **别的*…', '…重点 和 别的…'],
+  ['…文档](https://a.b/c) 与 [说明](https://a.…', '…文档 与 说明'],
+  ['| 模块 | 状态 |\n|:---|---:|\n| 登录 | 待定 - 下周 |', '模块 状态 登录 待定 - 下周'],
+  ['…-|---| | 登录 | 完成 | | 支…', '… 登录 完成 支…'],
+  ['cat a | grep b || exit', 'cat a | grep b || exit'],
 ])('%j in one plain line', (text, plain) => expect(stripMarkdown(text)).toBe(plain));
 
 test('a long text of nothing but brackets is no burden', () => {

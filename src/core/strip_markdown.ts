@@ -1,5 +1,8 @@
 /** A text that was cut, or is still being written, may lack the end of its last mark: "**正在写的". */
-const halfMark = /(^|[\s\u2e80-\uffef])(?:\*\*|`)(?=[^\s*`])([^*`]*)\*?$/;
+const halfMark = /(^|[\s\u2e80-\uffef])(?:\*\*|`)(?=[^\s*`])([^*`]*)\*?(…?)$/;
+/** Where a part was cut out of a text, the beginning may be missing: "…写完的** 然后", "…文档](https://a.b)". */
+const endOfMark = /([^\s*`])(?:\*\*|`)(?=[\s\u2e80-\uffef]|$)/;
+const endOfLink = /^([^[\]]*)\]\([^)]*\)/;
 
 /** The text of a message in one plain line: for previews, quotes and search hits. */
 export function stripMarkdown(text: string): string {
@@ -7,9 +10,27 @@ export function stripMarkdown(text: string): string {
     .replace(/\*\*([^*]*)\*\*/g, '$1')
     .replace(/__([^_]*)__/g, '$1')
     .replace(/`([^`]*)`/g, '$1')
-    .replace(halfMark, '$1$2')
-    .replace(/^#{1,6}\s+/gm, '');
-  return linksAsText(plain).replace(/\n+/g, ' ');
+    .replace(halfMark, '$1$2$3')
+    .replace(/[*`]+…$/, '…')
+    .replace(/^#{1,6}\s+/gm, '')
+    // Lines that were joined.
+    .replace(/([\s…])#{2,6}\s+/g, '$1');
+  const whole = plain.startsWith('…') ? withoutEnds(plain) : plain;
+  return tableAsText(linksAsText(whole)).replace(/\n+/g, ' ');
+}
+
+function withoutEnds(text: string): string {
+  return text
+    .replace(/^…[*`]+/, '…')
+    .replace(endOfMark, '$1')
+    .replace(endOfLink, '$1');
+}
+
+/** The cells one after the other. Only a table has a line below its head, or one row after another. */
+function tableAsText(text: string): string {
+  if (!/\|\s*:?---|\|\s+\|/.test(text)) return text;
+  const cells = text.replace(/[\s|:-]+/g, (gap) => (gap.includes('|') ? ' ' : gap));
+  return cells.trim();
 }
 
 /** By hand, in one pass: a pattern would take seconds over a long text of nothing but "[". */
@@ -25,7 +46,7 @@ function linksAsText(text: string): string {
     if (text[from] !== '(') continue;
     const end = text.indexOf(')', from);
     // Without its end, the rest may be a cut address.
-    if (end < 0 && (close === open + 1 || !/^\([!-~]*$/.test(text.slice(from)))) break;
+    if (end < 0 && (close === open + 1 || !/^\([!-~]*…?$/.test(text.slice(from)))) break;
     result += text.slice(written, open) + text.slice(open + 1, close);
     if (end < 0) return result;
     from = end + 1;

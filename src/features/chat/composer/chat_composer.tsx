@@ -51,6 +51,7 @@ export function ChatComposer({
   useImperativeHandle(ref, () => composer, [composer]);
   const blocked = useValue(chat.blockedText);
   const notice = useValue(chat.notice);
+  const hasMessages = !useValue(chat.history.historyFailed);
   const { metrics } = useOverlayHost();
   const tight = useRead(metrics, (metrics) => overlayFrameOf(metrics.value).tight);
   return (
@@ -83,7 +84,8 @@ export function ChatComposer({
         ) : (
           <div className={styles.locked}>
             <KelvoLineIcon kind="lock" size={16} />
-            {noticeText(notice) || blocked}
+            {/* The notice refers to the messages. */}
+            {(hasMessages && noticeText(notice)) || blocked}
           </div>
         )}
       </ArriveFade>
