@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { answer, ask } from '../server/projects/task_changes';
+import { answer, ask, newTask } from '../server/projects/task_changes';
 import { journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 
@@ -73,4 +74,44 @@ test('who is writing when somebody else answers hears of it, and can use the wor
   await expect
     .poll(() => page.getByTestId('project-task-reply-input').inputValue())
     .toBe('先别急着定');
+});
+
+test('of many questions, each answer brings up the next one where the last one stood', async () => {
+  const { world } = app.server;
+  const [known] = world.projects.values();
+  if (!known) throw new Error('no project');
+  const project = { ...known, id: 'project_trip', name: '春游', updatedAt: Date.now() };
+  world.projects.set(project.id, project);
+  const asked = Array.from({ length: 13 }, (_, index) => {
+    const task = newTask(world, {
+      projectId: project.id,
+      title: `第${index}站`,
+      content: '',
+      creatorId: 'usr_demo',
+      assigneeId: 'agent_aqi',
+      status: 'in_progress',
+      startedAt: Date.now(),
+      createdAt: index,
+    });
+    ask(world, task, { text: `第${index}站去哪里？`, targetId: 'usr_demo' });
+    if (task.question)
+      task.question = { ...task.question, since: Date.now() - 60_000 * (20 - index) };
+    return task;
+  });
+  const page = await app.open();
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page.getByRole('button', { name: /^春游，/ }).tap();
+  const open = page.locator('[data-testid^="needs-me-card:"][data-open]:not([data-over])');
+  for (const { taskId } of asked.slice(0, 3)) {
+    const card = page.getByTestId(`needs-me-card:${taskId}`);
+    await expect.poll(() => open.getAttribute('data-testid')).toBe(`needs-me-card:${taskId}`);
+    await untilStill(page);
+    const top = (await card.boundingBox())?.y;
+    await card.getByRole('textbox').fill('海边');
+    await card.getByTestId('needs-me-send').tap();
+    await card.waitFor({ state: 'detached' });
+    await open.waitFor();
+    await untilStill(page);
+    expect((await open.boundingBox())?.y).toBe(top);
+  }
 });

@@ -69,6 +69,22 @@ test('the line that is written stays above the keyboard while the text and the k
   await expect.poll(() => getComputedStyle(page).paddingBottom).toBe('0px');
 });
 
+test('what appears above a field does not push it behind the keyboard, nor call back who reads elsewhere', async () => {
+  const { page, field, endOfText, setKeyboard } = await showPage();
+  await userEvent.click(field);
+  setKeyboard(300);
+  const above = page.firstElementChild as HTMLElement;
+  above.style.height = '900px';
+  await expect.poll(endOfText).toBe(windowHeight - 300 - 20);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+
+  page.scrollTop = 0;
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  above.style.height = '1000px';
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(page.scrollTop).toBe(0);
+});
+
 test('a field that scrolls by itself shows the cursor, and is seen as a whole with what stands beside it', async () => {
   const { field, endOfText, setKeyboard } = await showPage({
     before: 700,

@@ -26,7 +26,10 @@ export class TypingInSight {
   readonly #metrics: Metrics;
   readonly #stop: Unsubscribe;
   readonly #ending = new AbortController();
-  readonly #sizes = new ResizeObserver(() => this.#showSoon());
+  readonly #sizes = new ResizeObserver(() => {
+    // Who has scrolled away from the field to read is not called back by what others do.
+    if (this.#page?.isInSight) this.#showSoon();
+  });
   /** What the field scrolls in. */
   #page: TypedPage | undefined;
   #frame = 0;
@@ -63,7 +66,8 @@ export class TypingInSight {
     if (!isField(target)) return;
     this.#sizes.observe(target);
     const scroller = scrollerOf(target);
-    if (scroller) this.#sizes.observe(scroller);
+    // What appears above the field moves it.
+    if (scroller) for (const part of [scroller, ...scroller.children]) this.#sizes.observe(part);
     // From one field to the next, it is still the same writing.
     if (this.#page?.room && this.#page.scroller === scroller) return;
     this.#page?.dispose();
@@ -106,18 +110,25 @@ class TypedPage {
   readonly follow: ScrollFollow;
   /** How much of it the keyboard covers. */
   room = 0;
+  /** The field is where the member can see it. */
+  isInSight = true;
   /** Where it was when the member began to write. */
   readonly #before: number;
+  readonly #ending = new AbortController();
+  #shown: { readonly field: Field; readonly end: number } | undefined;
 
   constructor(scroller: HTMLElement) {
     this.scroller = scroller;
     this.follow = new ScrollFollow(scroller);
     this.#before = scroller.scrollTop;
+    const { signal } = this.#ending;
+    scroller.addEventListener('scroll', () => this.#look(), { passive: true, signal });
   }
 
   /** `end` is where the keyboard begins. */
   show(field: Field, line: Span, end: number): void {
     const { scroller } = this;
+    this.#shown = { field, end };
     const { top, bottom } = scroller.getBoundingClientRect();
     this.room = Math.max(0, bottom - end);
     scroller.style.setProperty('--keyboard-room', `${this.room}px`);
@@ -139,7 +150,15 @@ class TypedPage {
     await this.follow.toOffset(Math.min(this.#before, end), { force: true });
   }
 
+  #look(): void {
+    if (!this.#shown) return;
+    const { field, end } = this.#shown;
+    const { top, bottom } = field.getBoundingClientRect();
+    this.isInSight = bottom > this.scroller.getBoundingClientRect().top && top < end;
+  }
+
   dispose(): void {
+    this.#ending.abort();
     this.scroller.style.removeProperty('--keyboard-room');
     this.follow.dispose();
   }

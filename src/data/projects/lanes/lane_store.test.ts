@@ -188,3 +188,18 @@ test('cancelled tasks stay unfolded when the board is loaded again, and go on to
   await settled();
   expect(cancelled()?.rows.map(({ taskId }) => taskId)).toEqual(['a', 'b']);
 });
+
+test('what takes the room of answered questions was there all along, unlike one that was just asked', async () => {
+  const asking = (ids: string) =>
+    [...ids].map((id) => ({ ...task(id), status: 'in_progress', waitingInput: true }));
+  const needsMe = { key: 'needsMe', rows: asking('bcd'), nextCursor: 'd' };
+  client.getTaskLanes.mockResolvedValue(ProjectLaneScreen.fromJson({ needsMe }));
+  lanes.show({ view: 'board' });
+  await settled();
+  client.pageProjectTasks.mockResolvedValue(
+    ProjectLanePage.fromJson({ rows: asking('acde'), nextCursor: 'e' }),
+  );
+  await lanes.needsMe.refresh();
+  expect(lanes.needsMe.rows?.rows.map(({ taskId }) => taskId).join('')).toBe('acde');
+  expect([...lanes.needsMe.pagedIds]).toEqual(['e']);
+});

@@ -16,7 +16,7 @@ const mostRefreshed = 200;
  * by itself.
  */
 export class NeedsMeRows {
-  /** Tasks that came with a further page. */
+  /** Tasks that came with a further page, or moved up from there: they are no news. */
   readonly pagedIds = new Set<string>();
   readonly #board: LaneBoard;
   /** Undefined until a board has told of them. */
@@ -40,6 +40,7 @@ export class NeedsMeRows {
     if (seq < this.#askedSeq) return;
     this.#refreshing?.abort();
     this.#shownSeq = seq;
+    if (rows) this.#noteMovedUp(rows);
     this.#rows = rows ?? laneRows({ key: 'needsMe' });
     // A board brings the first page only.
     if (rows?.paged) void this.refresh();
@@ -84,6 +85,7 @@ export class NeedsMeRows {
       if (signal.aborted) return;
       this.#board.takeRefs(page.refs);
       this.#shownSeq = seq;
+      this.#noteMovedUp(page);
       const written = [...since.ids].flatMap((id) => since.rowOf(id, undefined) ?? []);
       this.#change(({ paged }) =>
         written.reduce((lane, task) => patchedNeedsMe(lane, task, { derive: true }), {
@@ -131,6 +133,16 @@ export class NeedsMeRows {
     } finally {
       if (!closed.aborted) this.#change((lane) => ({ ...lane, loadingMore: false }));
     }
+  }
+
+  /** Where there are more than are listed, those that come after all others take the room of the ones that left. */
+  #noteMovedUp({ rows }: Pick<ProjectLaneRows, 'rows'>): void {
+    const ids = rows.map(({ taskId }) => taskId);
+    for (const taskId of this.pagedIds) if (!ids.includes(taskId)) this.pagedIds.delete(taskId);
+    if (this.#rows?.cursor === undefined) return;
+    const known = new Set(this.#rows.rows.map(({ taskId }) => taskId));
+    const last = ids.findLastIndex((taskId) => known.has(taskId));
+    for (const taskId of ids.slice(last + 1)) this.pagedIds.add(taskId);
   }
 
   /** Changes the list, also in the shown board, which keeps further pages when it is loaded again. */

@@ -1,6 +1,7 @@
 import { Children, type ReactNode } from 'react';
 import * as GlyphUtil from '../../../core/glyph_util';
 import { usePage } from '../../../motion/pages/page_context';
+import { useRestedTaps } from '../../../motion/pages/rested_taps';
 import { Pressable } from '../../../motion/pressable';
 import { countText } from '../../../widgets/controls/count_text';
 import { useReduceTransparency } from '../../../widgets/glass/kelvo_glass';
@@ -37,8 +38,10 @@ export function ChatSwitchHead({ title, popover }: { title: string; popover: boo
 /** The rows to choose from, on one card. */
 export function ChatSwitchGroup({ popover, children }: { popover: boolean; children: ReactNode }) {
   const solid = useReduceTransparency();
+  const restedTaps = useRestedTaps();
   return (
     <ul
+      ref={restedTaps}
       className={styles.group}
       data-popover={popover || undefined}
       data-solid={solid || undefined}

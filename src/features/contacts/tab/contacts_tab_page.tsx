@@ -207,10 +207,10 @@ function useLoad(): 'running' | 'ended' | 'failed' {
         mark?.end();
         setLoad('ended');
       },
-      () => {
+      (error: unknown) => {
         mark?.cancel();
         setLoad('failed');
-        reads.readLater(() => contacts.ensureLoaded());
+        void reads.keepTrying(contacts, () => contacts.ensureLoaded(), error);
       },
     );
     // Without them, there are only fewer badges.

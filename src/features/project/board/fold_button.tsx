@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import { FoldArrow } from '../../../motion/fold';
 import { Pressable } from '../../../motion/pressable';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -23,7 +24,14 @@ export function FoldButton({
       data-testid={testId}
       onClick={onToggle}
     >
-      <span className={styles.label}>{label}</span>
+      <span className={styles.label}>
+        {label.split(' · ').map((part, i) => (
+          <Fragment key={part}>
+            {i > 0 && ' · '}
+            <span>{part}</span>
+          </Fragment>
+        ))}
+      </span>
       <FoldArrow open={open} turns={0.5}>
         <KelvoLineIcon kind="down" size={14} />
       </FoldArrow>

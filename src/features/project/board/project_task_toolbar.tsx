@@ -43,7 +43,10 @@ export function ProjectTaskToolbar({
         onTap={(button) => void chooseFilter(button)}
       />
       <div className={styles.count}>
-        <ContentSwap swapKey={count}>{count}</ContentSwap>
+        <ContentSwap swapKey={count} className={styles.counts}>
+          <i />
+          {count}
+        </ContentSwap>
       </div>
       {spins && (
         <span className={styles.busy}>
@@ -55,7 +58,7 @@ export function ProjectTaskToolbar({
   );
 }
 
-/** Without room for all of it, it is cut at a space, and tells the first number at least. */
+/** Without room for all of it, it is cut at a space: no number is cut. */
 function countText(
   filter: ProjectTaskLogic.ProjectTaskStatusFilter,
   counts: ProjectTaskCounts,

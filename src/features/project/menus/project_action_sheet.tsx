@@ -3,6 +3,7 @@ import type { ValueListenable } from '../../../core/notifier';
 import type { PanelPlacement } from '../../../motion/pages/motion_route';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { useRootStack } from '../../../motion/pages/page_context';
+import { useRestedTaps } from '../../../motion/pages/rested_taps';
 import { Pressable } from '../../../motion/pressable';
 import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
@@ -57,6 +58,7 @@ function SheetPanel<T>({
   pad: boolean;
   onPick: (value?: T) => void;
 }) {
+  const restedTaps = useRestedTaps();
   return (
     <KelvoGlassSurface
       glassKind="regular"
@@ -66,7 +68,7 @@ function SheetPanel<T>({
     >
       <h2 className={styles.title}>{title}</h2>
       {extra && <div className={styles.extra}>{extra}</div>}
-      <div className={styles.actions}>
+      <div ref={restedTaps} className={styles.actions}>
         {actions.map(({ value, label, danger, testId }) => (
           <Pressable
             key={label}

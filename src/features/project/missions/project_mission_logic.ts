@@ -43,13 +43,18 @@ export function statsOf({
   };
 }
 
-export function countText({ done, counted, cancelled }: MissionStats): string {
-  const text = `${done}/${counted} 完成`;
-  return cancelled < 1 ? text : `${text} · ${cancelled} 已取消`;
+export function countText(stats: MissionStats): string {
+  const { total, cancelled } = stats;
+  const parts = [
+    total > 0 && total === cancelled ? undefined : progressValue(stats),
+    cancelled > 0 && `${cancelled} 已取消`,
+  ];
+  return parts.filter(Boolean).join(' · ');
 }
 
-export function progressValue({ total, done, counted }: MissionStats): string {
-  return total < 1 ? '未拆解' : `${done}/${counted} 完成`;
+export function progressValue({ total, done, counted, cancelled }: MissionStats): string {
+  if (total < 1) return '未拆解';
+  return total === cancelled ? '全部取消' : `${done}/${counted} 完成`;
 }
 
 export function progressNote({ total, cancelled, percent }: MissionStats): string {
@@ -71,7 +76,8 @@ export function statusNote(mission: MissionView): string {
 /** A mission of a list, for screen readers. */
 export function rowSemantics(mission: MissionView, stats: MissionStats): string {
   const swarm = mission.swarm ? '，蜂群' : '';
-  const progress = `已完成 ${stats.done} / ${stats.counted}（${stats.percent}%）`;
+  const { total, done, counted, percent } = stats;
+  const progress = total < 1 ? progressValue(stats) : `已完成 ${done} / ${counted}（${percent}%）`;
   return `${mission.name}，${statusText(mission.status)}${swarm}，${progress}`;
 }
 

@@ -135,7 +135,8 @@ test('an answer is sent once, shows for a moment and then leaves', async () => {
   const colour = ask('a', 1);
   const asks = [{ ...colour, task: { ...colour.task, inputOptions: options } }, ask('b', 2)];
   show(asks);
-  expect(await queue.send('a')).toBeUndefined();
+  await queue.send('a');
+  expect(reply).not.toHaveBeenCalled();
 
   const { draft } = itemOf('a');
   draft.option.value = 1;
@@ -144,15 +145,38 @@ test('an answer is sent once, shows for a moment and then leaves', async () => {
   reply.mockImplementation(async () => show([ask('b', 2)]));
   const sending = [queue.send('a'), queue.send('a')];
   expect(looks()).toBe('[a] b');
-  expect(await Promise.all(sending)).toEqual([true, undefined]);
+  await Promise.all(sending);
   expect(reply.mock.calls).toEqual([['a', { optionIndex: 1, text: '深一点' }]]);
   expect(itemOf('a').sent).toEqual(['你 09:05 选了 B：蓝', '补一句：深一点']);
-  expect(looks()).toBe('[a] [b]');
+  expect(looks()).toBe('[a] b');
 
   await vi.advanceTimersByTimeAsync(1600);
   expect(looks()).toBe('-[a] [b]');
   queue.gone('a');
   expect(looks()).toBe('[b]');
+});
+
+test('answering goes on with the next one below, and moves none that the member has opened', async () => {
+  const { queue, show, itemOf, looks } = newQueue();
+  show([ask('a', 1), ask('b', 2), ask('c', 3), ask('d', 4)]);
+  const send = (taskId: string) => {
+    itemOf(taskId).draft.text.value = '好';
+    return queue.send(taskId);
+  };
+  queue.open('b');
+  await send('b');
+  await vi.advanceTimersByTimeAsync(1600);
+  expect(looks()).toBe('a -[b] [c] d');
+  queue.gone('b');
+
+  await send('c');
+  queue.open('d');
+  await vi.advanceTimersByTimeAsync(1600);
+  expect(looks()).toBe('a [c] [d]');
+  await send('d');
+  expect(looks()).toBe('a [c] [d]');
+  await vi.advanceTimersByTimeAsync(1600);
+  expect(looks()).toBe('[a] -[c] -[d]');
 });
 
 test('an answered question stays away until its task asks another', async () => {
@@ -176,10 +200,11 @@ test('an answer that does not go out changes nothing', async () => {
   show([ask('a', 1)]);
   itemOf('a').draft.text.value = '好';
   reply.mockRejectedValueOnce(new Error('no network'));
-  expect(await queue.send('a')).toBe(false);
+  await expect(queue.send('a')).rejects.toThrow('no network');
   expect(itemOf('a')).toMatchObject({ sent: undefined, isOpen: true });
   expect(itemOf('a').draft.text.value).toBe('好');
-  expect(await queue.send('a')).toBe(true);
+  await queue.send('a');
+  expect(itemOf('a').sent).toEqual(['你 09:05 答了：好']);
 });
 
 test.each<[finds: string, isOwn: boolean, next: ProjectNeedsMeAsk[], goesFirst: boolean]>([
@@ -198,7 +223,8 @@ test.each<[finds: string, isOwn: boolean, next: ProjectNeedsMeAsk[], goesFirst: 
       if (goesFirst) show(next);
       throw new Error('no network');
     });
-    expect(await queue.send('a')).toBe(goesFirst);
+    if (goesFirst) await queue.send('a');
+    else await expect(queue.send('a')).rejects.toThrow('no network');
     if (!goesFirst) show(next);
     await vi.advanceTimersByTimeAsync(0);
     const { sent, isSettled, draft } = itemOf('a');

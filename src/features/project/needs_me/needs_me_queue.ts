@@ -80,6 +80,8 @@ interface Entry {
   /** The full question, loaded when it was opened. */
   input?: ProjectTaskInputView;
   sent?: readonly string[];
+  /** The answer has been shown for long enough. */
+  isSeen?: boolean;
   /** It keeps its look while it leaves. */
   leftOpen?: boolean;
 }
@@ -119,7 +121,7 @@ export class NeedsMeQueue {
     // Whoever goes on has seen that it is settled.
     if (last?.phase === 'settled' && this.#openId !== taskId) this.#leave(last);
     this.#openId = taskId;
-    this.#publish();
+    this.#update();
   }
 
   /** The member has seen that the question is settled. */
@@ -130,19 +132,24 @@ export class NeedsMeQueue {
     this.#update();
   }
 
-  /** False when the answer did not go out; undefined when there was nothing to send. */
-  async send(taskId: string): Promise<boolean | undefined> {
+  /** Fails when the answer did not go out. */
+  async send(taskId: string): Promise<void> {
     const entry = this.#entries.get(taskId);
     const answer = entry?.answer.draft.answerTo(entry.ask.task);
-    if (!answer || entry?.phase !== 'live' || entry.answer.draft.sending.value) return undefined;
+    if (!answer || entry?.phase !== 'live' || entry.answer.draft.sending.value) return;
+    let failure: unknown;
     const isOut = await this.#deliver(entry, answer, () =>
       this.#io.reply(taskId, answer).then(
         () => true,
-        () => !this.#isAsked(entry) && this.#io.hasArrived(entry.ask.task, answer),
+        (error) => {
+          failure = error;
+          return !this.#isAsked(entry) && this.#io.hasArrived(entry.ask.task, answer);
+        },
       ),
     );
-    if (!isOut && this.#isAsked(entry)) entry.unconfirmed = answer;
-    return isOut;
+    if (isOut) return;
+    if (this.#isAsked(entry)) entry.unconfirmed = answer;
+    throw failure;
   }
 
   /** A question that was leaving is off the screen. */
@@ -154,7 +161,12 @@ export class NeedsMeQueue {
   }
 
   /** Nobody looks any more. */
-  stopLoading(): void {
+  rest(): void {
+    this.#stopLoading();
+    for (const [taskId, { isSeen }] of this.#entries) if (isSeen) this.#entries.delete(taskId);
+  }
+
+  #stopLoading(): void {
     this.#loading?.request.abort();
     this.#loading = undefined;
   }
@@ -195,9 +207,19 @@ export class NeedsMeQueue {
     entry.sent = NeedsMeText.sentLines(this.#now(), answer, inputOptions);
     entry.phase = 'sent';
     setTimeout(() => {
-      this.#leave(entry);
+      entry.isSeen = true;
       this.#update();
     }, sentShows);
+  }
+
+  /** Answered cards fold up, though not above one that the member has opened since: it would move from under their eyes. */
+  #leaveSeen(): void {
+    const entries = this.#sorted();
+    const open = entries.find(({ ask }) => ask.task.taskId === this.#openId);
+    const isRead = open && open.phase !== 'leaving' && !open.isSeen;
+    for (const entry of isRead ? entries.slice(entries.indexOf(open)) : entries) {
+      if (entry.phase === 'sent' && entry.isSeen) this.#leave(entry);
+    }
   }
 
   #leave(entry: Entry): void {
@@ -223,6 +245,7 @@ export class NeedsMeQueue {
       else if (draft.isBegun && !draft.sending.value) this.#settle(entry, draft.copy());
       else this.#leave(entry);
     }
+    this.#leaveSeen();
     const arrivals = asks.filter((ask) => this.#take(ask));
     this.#chooseOpen(arrivals);
     if (this.#origin.loaded) this.#isFirst = false;
@@ -263,7 +286,7 @@ export class NeedsMeQueue {
         return false;
       }
       entry.input = undefined;
-      if (this.#loading?.taskId === taskId) this.stopLoading();
+      if (this.#loading?.taskId === taskId) this.#stopLoading();
     }
     const isBack = entry.phase !== 'live';
     entry.phase = 'live';
@@ -272,18 +295,26 @@ export class NeedsMeQueue {
     return isBack && isArrival;
   }
 
-  /** What has just come is opened, unless the member is answering something else. */
+  /**
+   * What has just come is opened, unless the member is answering something else. After an answer it is the turn of the
+   * next one below, which comes to where the eyes are when the answered card folds up.
+   */
   #chooseOpen(arrivals: readonly ProjectNeedsMeAsk[]): void {
-    const open = this.#openId === undefined ? undefined : this.#entries.get(this.#openId);
+    const entries = this.#sorted();
+    const at = entries.findIndex(({ ask }) => ask.task.taskId === this.#openId);
+    const open = entries[at];
     const isLive = open?.phase === 'live';
     const { isBegun = false, hasFocus = false } = open?.answer.draft ?? {};
     if (open?.phase === 'settled' || (isLive && (isBegun || hasFocus))) return;
     const takenOver = arrivals.find(({ takeOver }) => takeOver);
-    const live = this.#sorted().filter(({ phase }) => phase === 'live');
-    const newest = live.find(({ ask }) => arrivals.includes(ask));
+    const isNext = ({ phase }: Entry) => phase === 'live';
+    const newest = entries.find((entry) => isNext(entry) && arrivals.includes(entry.ask));
     if (takenOver) this.#openId = takenOver.task.taskId;
-    else if (!isLive) this.#openId = (newest ?? live[0])?.ask.task.taskId;
-    else if (newest && !this.#isFirst) this.#openId = newest.ask.task.taskId;
+    else if (isLive && newest && !this.#isFirst) this.#openId = newest.ask.task.taskId;
+    else if (!isLive && open?.phase !== 'sent') {
+      const next = entries.slice(at + 1).find(isNext) ?? entries.find(isNext);
+      this.#openId = next?.ask.task.taskId;
+    }
   }
 
   #sorted(): readonly Entry[] {
@@ -318,7 +349,7 @@ export class NeedsMeQueue {
   #loadOpen(): void {
     const taskId = this.#openId;
     const entry = taskId === undefined ? undefined : this.#entries.get(taskId);
-    if (this.#loading && this.#loading.taskId !== taskId) this.stopLoading();
+    if (this.#loading && this.#loading.taskId !== taskId) this.#stopLoading();
     if (taskId === undefined || entry?.phase !== 'live' || entry.input || this.#loading) return;
     const loading = { taskId, request: new AbortController() };
     this.#loading = loading;

@@ -43,7 +43,7 @@ export class ProjectNeedsMe {
     this.#sync();
     return () => {
       for (const stop of stops) stop();
-      this.queue.stopLoading();
+      this.queue.rest();
     };
   }
 

@@ -1,7 +1,9 @@
+import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { useValue } from '../../../core/use_value';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import type { ProjectPerson } from '../people/project_people';
+import { failTextOf } from '../task/project_task_fail_text';
 import type { NeedsMeQueue } from './needs_me_queue';
 import * as NeedsMeText from './needs_me_text';
 import { ProjectNeedsMeCard } from './project_needs_me_card';
@@ -20,8 +22,14 @@ export function ProjectNeedsMeGroup({
   const items = useValue(queue.items);
   const reports = useReports();
   const send = async (taskId: string) => {
-    const isOut = await queue.send(taskId);
-    if (isOut === false) reports.failed('没能发出回答，请检查网络后重试');
+    try {
+      await queue.send(taskId);
+    } catch (error) {
+      const isRefused = error instanceof KelvoApiError && error.isFinal;
+      reports.failed(
+        isRefused ? failTextOf(error, 'reply').text : '没能发出回答，请检查网络后重试',
+      );
+    }
   };
   return items.map((item) => {
     const { ask, route, isBorn, isLeaving } = item;

@@ -10,37 +10,42 @@ const openLines = 3;
 /** A question: its first line, more of it when it is open, and all of it when the member asks for that. */
 export function ProjectQuestion({ text, open }: { text: string; open: boolean }) {
   const still = useMotionReduce();
-  const [lines, setLines] = useState(1);
+  /** Without them the window has the height of its text, so that nothing moves when they are known. */
+  const [lines, setLines] = useState<number>();
   const [full, setFull] = useState(false);
-  const shown = open ? Math.min(lines, full ? lines : openLines) : 1;
   const measure = (element: HTMLElement | null) => {
     if (!element) return;
-    const observer = new ResizeObserver(() => {
+    const count = () => {
       const line = Number.parseFloat(getComputedStyle(element).lineHeight);
       setLines(Math.max(1, Math.round(element.offsetHeight / line)));
-    });
+    };
+    count();
+    const observer = new ResizeObserver(count);
     observer.observe(element);
     return () => observer.disconnect();
   };
+  const most = open ? (full ? Number.POSITIVE_INFINITY : openLines) : 1;
   return (
     <div className={styles.question} data-testid="needs-me-question">
       <div
         className={styles.window}
         data-still={still || undefined}
-        style={{ '--lines': shown } as CSSProperties}
+        style={{ '--lines': lines && Math.min(lines, most) } as CSSProperties}
       >
         <p ref={measure}>{text}</p>
       </div>
-      <FoldReveal open={open && lines > openLines}>
-        <Pressable
-          kind="text"
-          className={styles.toggle}
-          data-testid="needs-me-qtoggle"
-          onClick={() => setFull(!full)}
-        >
-          <TextSwap text={full ? '收起' : '展开全文'} />
-        </Pressable>
-      </FoldReveal>
+      {lines !== undefined && (
+        <FoldReveal open={open && lines > openLines}>
+          <Pressable
+            kind="text"
+            className={styles.toggle}
+            data-testid="needs-me-qtoggle"
+            onClick={() => setFull(!full)}
+          >
+            <TextSwap text={full ? '收起' : '展开全文'} />
+          </Pressable>
+        </FoldReveal>
+      )}
     </div>
   );
 }

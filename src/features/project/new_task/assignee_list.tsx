@@ -5,6 +5,7 @@ import * as DataProviders from '../../../data/data_providers';
 import type { ProjectPagedList } from '../../../data/project_paged_list';
 import { projectRepository } from '../../../data/projects/project_providers';
 import { ArriveFade } from '../../../motion/arrive_fade';
+import { useRestedTaps } from '../../../motion/pages/rested_taps';
 import { Pressable } from '../../../motion/pressable';
 import type { ProjectMemberView } from '../../../protocol/project';
 import {
@@ -76,8 +77,9 @@ export function AssigneeList({
     onClick: () => setPicked((earlier) => earlier ?? id),
   });
 
+  const restedTaps = useRestedTaps();
   return (
-    <div role="radiogroup" aria-label="负责人" className={styles.list}>
+    <div ref={restedTaps} role="radiogroup" aria-label="负责人" className={styles.list}>
       {offersNobody && (
         <div className={styles.card}>
           <AssigneeRow {...rowOf(nobody)} />

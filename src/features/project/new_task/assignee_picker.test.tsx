@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
@@ -5,6 +6,8 @@ import * as DataProviders from '../../../data/data_providers';
 import { SteadyReads } from '../../../data/link/steady_reads';
 import { ProjectPagedList } from '../../../data/project_paged_list';
 import { projectRepository } from '../../../data/projects/project_providers';
+import type { MotionDriver } from '../../../motion/motion_driver';
+import { useRootStack } from '../../../motion/pages/page_context';
 import { ProjectMemberView } from '../../../protocol/project';
 import { assigneeLoadFromJson } from '../../../protocol/project_assignee_load';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
@@ -48,8 +51,17 @@ async function openPicker(question: Omit<AssigneeQuestion, 'projectId'>) {
     override(DataProviders.attachmentCache, {} as never),
   ]);
   const answer = vi.fn<(choice?: ProjectAssigneeChoice) => void>();
+  const panel: { driver?: MotionDriver } = {};
   function Opener() {
     const pick = useProjectAssigneePicker();
+    const { entries } = useRootStack();
+    useEffect(
+      () =>
+        entries.listen((open) => {
+          panel.driver = open.at(-1)?.driver;
+        }),
+      [entries],
+    );
     const open = async (button: Element) =>
       answer(await pick(button, { projectId: 'p', title: '负责人', ...question }));
     return (
@@ -60,7 +72,7 @@ async function openPicker(question: Omit<AssigneeQuestion, 'projectId'>) {
   }
   const { screen } = await showOverlayApp(<Opener />, container);
   await screen.getByText('选').click();
-  return { screen, answer, fetchPage };
+  return { screen, answer, fetchPage, panel };
 }
 
 test('the first pick counts, with how busy that agent is', async () => {
@@ -77,6 +89,26 @@ test('the first pick counts, with how busy that agent is', async () => {
       member: { memberId: 'agent_man' },
       load: { inProgress: 1, queued: 2 },
     });
+});
+
+test('a tap on the list while it comes up gives the task to nobody', async () => {
+  const { screen, answer, panel } = await openPicker({ currentId: 'agent_aqi' });
+  const row = screen.getByRole('radio', { name: '林见' });
+  const tap = () => {
+    const element = row.element();
+    element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    element.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+  };
+  await expect.element(row).toBeInTheDocument();
+  const { driver } = panel;
+  if (driver) driver.value = 0;
+  void driver?.animateTo(1, 60_000);
+  tap();
+  driver?.finish();
+  await expect.element(row).not.toBeChecked();
+  tap();
+  await expect.element(row).toBeChecked();
+  await expect.poll(() => answer.mock.lastCall?.[0]?.member?.memberId).toBe('usr_lin');
 });
 
 test.each([

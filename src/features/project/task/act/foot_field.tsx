@@ -34,7 +34,7 @@ export function FootField({
   onEnter?: () => void;
   onFocus?: () => void;
   onBlur?: () => void;
-  children: ReactNode;
+  children?: ReactNode;
   'data-testid': string;
 }) {
   return (
@@ -57,7 +57,10 @@ export function FootField({
           },
         )}
         onFocus={onFocus}
-        onBlur={onBlur}
+        onBlur={({ currentTarget }) => {
+          // From another window, the member comes back to it.
+          if (currentTarget !== document.activeElement) onBlur?.();
+        }}
         onKeyDown={(event) => {
           const { key, shiftKey, nativeEvent } = event;
           if (!onEnter || key !== 'Enter' || shiftKey || nativeEvent.isComposing) return;

@@ -68,10 +68,12 @@ export class TaskDraft {
     const isOld = this.#question !== undefined;
     this.#question = questionKeyOf(task);
     if (!isOld) return;
-    const words = this.answer.text.value.trim();
+    // As it stands: the member may be in the middle of it.
+    const text = this.answer.text.value;
+    const words = text.trim();
     // The server may have taken it, though its reply was lost.
     if (words && !isReplyOf(task.lastInputReply, memberId, words)) {
-      this.note.value = [this.note.value.trimEnd(), words].filter(Boolean).join('\n');
+      this.note.value = [this.note.value.trimEnd(), text].filter(Boolean).join('\n');
     }
     this.answer.clear();
     this.#keep();

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { Emitter } from '../../../../core/notifier';
 import { override, ProviderContainer } from '../../../../core/providers';
 import { testAnswer } from '../../../../core/testing/test_answer';
@@ -90,6 +91,40 @@ test('the member can answer in place of the coordinator, until that question is 
   // Somebody else has answered: what was written can still reach the agent.
   show({ waitingInput: false });
   await expect.element(screen.getByRole('textbox', { name: '补一句话给 阿启' })).toHaveValue('蓝');
+});
+
+test.each([
+  ['the agent asks', { waitingInput: false }, { inputStage: 'human' }, /^它还在等你回答/],
+  ['it asks the coordinator', { waitingInput: false }, {}, /^在等 派单员 回答/],
+  ['others answer first', { inputStage: 'human' }, { waitingInput: false }, /^不用你回答了/],
+  [
+    'it asks something else',
+    { inputStage: 'human' },
+    { inputStage: 'human', waitingQuestion: '大小？' },
+    /^它还在等你回答/,
+  ],
+])('when %s, the member goes on writing where the cursor is', async (_, before, after, news) => {
+  const { screen, show, field } = await openFoot(before);
+  await field.fill('天色');
+  const element = field.element() as HTMLTextAreaElement;
+  element.setSelectionRange(1, 1);
+  const { bottom } = element.getBoundingClientRect();
+  show(after);
+  await expect.element(screen.getByText(news)).toBeVisible();
+  await userEvent.keyboard('蓝');
+  await expect.element(screen.getByRole('textbox', { name: '补一句话给 阿启' })).toHaveFocus();
+  expect(element.value).toBe('天蓝色');
+  expect(element.getBoundingClientRect().bottom).toBe(bottom);
+});
+
+test('what is being written when the task ends can still be copied', async () => {
+  const { screen, show, field } = await openFoot({ inputStage: 'human' });
+  await field.fill('蓝');
+  show({ waitingInput: false, status: 'done' });
+  await expect.element(screen.getByText(/^用不上了/)).toBeVisible();
+  await expect.element(screen.getByRole('textbox')).toHaveValue('蓝');
+  await screen.getByRole('button', { name: '知道了' }).click();
+  await expect.element(screen.getByRole('textbox')).not.toBeInTheDocument();
 });
 
 test('an answer cannot be changed while it is on its way, and is still there if that fails', async () => {

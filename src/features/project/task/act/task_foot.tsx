@@ -1,54 +1,53 @@
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, useEffect } from 'react';
 import { useProvider } from '../../../../core/use_provider';
 import { useValue } from '../../../../core/use_value';
-import * as DataProviders from '../../../../data/data_providers';
 import { ContentSwap } from '../../../../motion/content_swap';
 import { ExitHold } from '../../../../motion/exit_out';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
+import { useTextScale } from '../../../../widgets/overlays/overlay_context';
 import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
 import { askOf, coordinatorNameOf } from '../project_task_ask';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';
 import type { TaskPartProps } from '../task_part';
 import { useTaskPeople } from '../use_task_people';
-import { projectTaskNotes } from './project_task_notes';
-import { questionKeyOf, type TaskDraft, taskDrafts } from './task_draft';
+import { type TaskDraft, taskDrafts } from './task_draft';
 import styles from './task_foot.module.css';
 import {
   type FootBoxProps,
-  NoteBox,
   NoteFullBar,
+  OverBox,
   ReadOnlyBar,
   WaitCoordinatorBar,
 } from './task_foot_bars';
-import * as TaskFootRule from './task_foot_rule';
-import * as TaskNoteRule from './task_note_rule';
-import { TaskReplyBox } from './task_reply_box';
 import { TaskSummaryBox } from './task_summary_box';
+import { TaskWritingBox } from './task_writing_box';
+import { type FootPurpose, useFootPurpose } from './use_foot_purpose';
+import { type FootWriting, useFootWriting } from './use_foot_writing';
 import { useTaskActions } from './use_task_actions';
+
+const mostLines = 6;
 
 /** Stays at the lower edge of the page: answers, notes, the summary. */
 export function ProjectTaskFoot({ controller }: TaskPartProps) {
   const task = useValue(controller.snapshot)?.task;
-  const { govern } = useValue(controller.access);
-  const myAgents = useProvider(DataProviders.myAgents);
   const draft = useProvider(taskDrafts).of(controller.taskId);
   useFollowedTask(controller, draft);
   // Here it outlives the boxes, which go with what they did.
   const actions = useTaskActions(controller);
   const { height, bottom, keyboard, tight } = useOverlayFrame();
   const covered = Math.max(bottom, keyboard);
-  const free = height - covered;
-  const { memberId } = controller;
-  const isMyAgent = (id: string) => myAgents.has(id);
-  const kind = task && TaskFootRule.kindOf(task, { memberId, govern, isMyAgent });
+  const room = roomOf(height - covered, useTextScale());
+  const purpose = useFootPurpose(controller, task);
+  const writing = useFootWriting(controller, draft, purpose);
+  const hasContent = purpose.kind !== undefined || writing.kept !== undefined;
   return (
     <div
       ref={controller.foot}
       className={styles.foot}
-      style={{ '--free': `${free}px` } as CSSProperties}
+      style={room as CSSProperties}
       data-tight={tight || undefined}
     >
-      <ExitHold value={kind && { task, kind }} shape="drop">
+      <ExitHold value={task && hasContent ? { task, purpose, writing } : undefined} shape="drop">
         {(shown) => (
           <>
             <FootContent controller={controller} actions={actions} draft={draft} {...shown} />
@@ -60,56 +59,70 @@ export function ProjectTaskFoot({ controller }: TaskPartProps) {
   );
 }
 
+/** What the foot may take of the free height, for the answers that are offered and for whole lines of text. */
+function roomOf(free: number, textScale: number) {
+  const options = Math.max(4 + 40 * textScale, Math.min(free - 270, free * 0.35));
+  const linesBelow = (above: number) => {
+    const lines = Math.floor((free - above - 132 - 140 * textScale) / (22 * textScale));
+    return Math.max(1, Math.min(lines, mostLines));
+  };
+  return {
+    '--options': `${options}px`,
+    '--lines': linesBelow(0),
+    '--lines-below-options': linesBelow(options + 8),
+  };
+}
+
 function FootContent({
   task,
-  kind,
+  purpose,
+  writing,
   ...parts
 }: Omit<FootBoxProps, 'name'> & {
   task: ProjectTaskView;
-  kind: TaskFootRule.ProjectTaskFootKind;
+  purpose: FootPurpose;
+  writing: FootWriting;
 }) {
-  const { controller } = parts;
+  const { controller, draft } = parts;
   const people = useTaskPeople(controller);
   const events = useValue(controller.snapshot)?.events ?? [];
-  const notes = useValue(useProvider(projectTaskNotes).of(task.taskId).state);
-  const question = questionKeyOf(task);
-  const [takenOver, setTakenOver] = useState<string>();
-  const isTakenOver = kind === 'waitCoordinator' && takenOver === question;
-  if (takenOver !== undefined && !isTakenOver) setTakenOver(undefined);
-
   const ask = askOf(task, events, controller.memberId);
-  const { assigneeId = '', assigneeType, waitingTargetId: targetId, inputOptions } = task;
+  const { assigneeId = '', waitingTargetId: targetId, inputOptions } = task;
   const name = people.nameOf(assigneeId, ask?.latestAsk?.actorName);
   const coordinatorName = ask && coordinatorNameOf(ask, people.nameOf);
-  const canWriteNote = TaskNoteRule.canWrite(notes, task);
+  const targetName = targetId && people.nameOf(targetId, ask?.latestAsk?.inputTargetName);
+  const awaited = purpose.kind === 'readOnly' ? targetName || '人工' : coordinatorName || '协调者';
   const boxes = {
-    reply: () => (
-      <TaskReplyBox
+    writing: () => (
+      <TaskWritingBox
         {...parts}
         name={name}
-        question={question}
+        purpose={purpose}
+        writing={writing}
         options={inputOptions}
-        canWriteNote={canWriteNote && assigneeType === 'agent'}
-        takenOverFrom={isTakenOver ? coordinatorName || '协调者' : undefined}
-        onGiveBack={() => setTakenOver(undefined)}
+        awaited={awaited}
       />
     ),
+    over: () => writing.kept && <OverBox text={draft[writing.kept.text]} onDone={writing.end} />,
     waitCoordinator: () => (
-      <WaitCoordinatorBar name={coordinatorName} onTakeOver={() => setTakenOver(question)} />
+      <WaitCoordinatorBar name={coordinatorName} onTakeOver={purpose.takeOver} />
     ),
-    readOnly: () => (
-      <ReadOnlyBar name={targetId && people.nameOf(targetId, ask?.latestAsk?.inputTargetName)} />
-    ),
-    summary: () => <TaskSummaryBox {...parts} />,
-    note: () => <NoteBox {...parts} name={name} />,
+    readOnly: () => <ReadOnlyBar name={targetName} />,
+    summary: () => <TaskSummaryBox {...parts} writing={writing} />,
     noteFull: () => <NoteFullBar />,
   };
-  const shown = isTakenOver ? 'reply' : kind === 'note' && !canWriteNote ? 'noteFull' : kind;
+  const shown = boxOf(purpose.kind, writing);
   return (
     <ContentSwap swapKey={shown} className={styles.boxes}>
-      {boxes[shown]()}
+      {shown && boxes[shown]()}
     </ContentSwap>
   );
+}
+
+/** Answers and notes are written in the same field. */
+function boxOf(kind: FootPurpose['kind'], { kept, isOver }: FootWriting) {
+  if (isOver) return 'over';
+  return kept || kind === 'reply' || kind === 'note' ? 'writing' : kind;
 }
 
 /** What the member has begun to answer belongs to one question of the task. */

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
+import type { ValueNotifier } from '../../../../core/notifier';
 import { Pressable } from '../../../../motion/pressable';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../../../../widgets/icons/line_icon';
 import type { TaskPartProps } from '../task_part';
-import { FootField, FootSendButton } from './foot_field';
+import { FootField, keepKeyboard } from './foot_field';
 import type { TaskDraft } from './task_draft';
 import styles from './task_foot.module.css';
-import { longestNote } from './task_note_rule';
 import type { TaskActions } from './use_task_actions';
 
 /** What the boxes of the foot share, in which the member writes. */
@@ -16,37 +16,39 @@ export interface FootBoxProps extends TaskPartProps {
   readonly name: string;
 }
 
-export const noteLabel = (reader: string) => `补一句话给 ${reader}`;
-
-/** Adds to what the agent is working on. */
-export function NoteBox({ actions, draft: { note }, name }: FootBoxProps) {
-  const send = () => {
-    const text = note.value;
-    if (!text.trim()) return;
-    // From now on it is among the notes, whatever becomes of it.
-    note.value = '';
-    void actions.addNote(text, { name, waiting: false });
-  };
+/** What was being written when there was no more use for it. */
+export function OverBox({ text, onDone }: { text: ValueNotifier<string>; onDone: () => void }) {
+  const label = '用不上了。你写的还在，可以复制留着';
   return (
     <div className={styles.box}>
-      <div className={styles.head}>
-        <span className={styles.label}>{noteLabel(name)}</span>
+      <div className={styles.head} role="status">
+        <span className={styles.label}>{label}</span>
+        <HeadLink label="知道了" data-testid="project-task-over-ack" onClick={onDone} />
       </div>
-      <FootField
-        text={note}
-        label={noteLabel(name)}
-        hint={`不改任务书，${name} 下一步读到`}
-        maxLength={longestNote}
-        data-testid="project-task-note-input"
-      >
-        <FootSendButton
-          text={note}
-          label="发送"
-          onSend={send}
-          data-testid="project-task-note-send"
-        />
-      </FootField>
+      <FootField text={text} label={label} hint="" locked data-testid="project-task-over-text" />
     </div>
+  );
+}
+
+export function HeadLink({
+  label,
+  onClick,
+  'data-testid': testId,
+}: {
+  label: string;
+  onClick: () => void;
+  'data-testid': string;
+}) {
+  return (
+    <Pressable
+      kind="text"
+      className={styles.link}
+      data-testid={testId}
+      onPointerDown={keepKeyboard}
+      onClick={onClick}
+    >
+      {label}
+    </Pressable>
   );
 }
 

@@ -7,13 +7,15 @@ import { useSpinning } from '../use_spinning';
 import { FootField, keepKeyboard } from './foot_field';
 import styles from './task_foot.module.css';
 import type { FootBoxProps } from './task_foot_bars';
+import type { FootWriting } from './use_foot_writing';
 
 /** Where the member finishes a task of their own. */
 export function TaskSummaryBox({
   controller,
   actions,
   draft: { summary: text },
-}: Omit<FootBoxProps, 'name'>) {
+  writing: { enter, leave },
+}: Omit<FootBoxProps, 'name'> & { writing: FootWriting }) {
   const isCompleting = useSpinning(controller, 'complete');
   const field = useRef<HTMLTextAreaElement>(null);
   const complete = async () => {
@@ -34,6 +36,8 @@ export function TaskSummaryBox({
         text={text}
         label="交付总结"
         hint="写清做了什么、产出在哪、下游可以直接引用什么——它会作为上下文传给依赖本任务的下游任务"
+        onFocus={enter}
+        onBlur={leave}
         data-testid="project-task-summary-input"
       >
         <Pressable

@@ -1,3 +1,4 @@
+import { type ValueListenable, ValueNotifier } from '../../../../core/notifier';
 import { useProvider } from '../../../../core/use_provider';
 import * as DataProviders from '../../../../data/data_providers';
 import { useTapPlace } from '../../../../motion/use_tap_place';
@@ -34,6 +35,19 @@ export function useCancelTask(
       client.getTaskDownstream(taskId, signal).catch(() => undefined),
     );
 
+  /** The question goes when the task ends meanwhile. */
+  const whileOpen = async <T,>(ask: (atStake: ValueListenable<boolean>) => Promise<T>) => {
+    const atStake = new ValueNotifier(true);
+    const stop = controller.snapshot.listen((state) => {
+      atStake.value = state?.task !== undefined && isOpen(state.task.status);
+    });
+    const answer = await ask(atStake);
+    stop();
+    if (atStake.value) return answer;
+    runner.tell('任务已经结束，不用取消了');
+    return undefined;
+  };
+
   const askAbout = async (
     place: DOMRectReadOnly,
     downstream: ProjectTaskDownstreamView,
@@ -41,26 +55,29 @@ export function useCancelTask(
   ) => {
     const { total, people } = downstream;
     repository.people.rememberUnknown(people);
-    const choice = await ask(
-      { getBoundingClientRect: () => place as DOMRect },
-      {
-        title: '取消这张单，下游怎么办？',
-        extra: <DownstreamList controller={controller} {...{ downstream, children }} />,
-        actions: [
-          {
-            value: 'cancel' as const,
-            label: CancelText.all(total),
-            danger: true,
-            testId: 'task-cancel-all',
-          },
-          {
-            value: 'proceed' as const,
-            label: CancelText.only(total, children),
-            testId: 'task-cancel-only',
-          },
-        ],
-        cancelLabel: '不取消',
-      },
+    const choice = await whileOpen((atStake) =>
+      ask(
+        { getBoundingClientRect: () => place as DOMRect },
+        {
+          title: '取消这张单，下游怎么办？',
+          extra: <DownstreamList controller={controller} {...{ downstream, children }} />,
+          actions: [
+            {
+              value: 'cancel' as const,
+              label: CancelText.all(total),
+              danger: true,
+              testId: 'task-cancel-all',
+            },
+            {
+              value: 'proceed' as const,
+              label: CancelText.only(total, children),
+              testId: 'task-cancel-only',
+            },
+          ],
+          cancelLabel: '不取消',
+          atStake,
+        },
+      ),
     );
     if (!choice || runner.isOver) return false;
     return cancel(choice === 'cancel' ? CancelText.allDone(total) : '已取消任务', choice);
@@ -79,12 +96,18 @@ export function useCancelTask(
       if (controller.isBegun('reassign') || !isInSight()) return false;
       if (downstream && downstream.total > children) return askAbout(place, downstream, children);
     }
-    const isSure = await overlays.confirmDanger({
-      title: CancelText.title(task.title),
-      message: CancelText.body(children),
-      confirmLabel: '取消任务',
-      cancelText: '再想想',
-    });
-    return isSure && !runner.isOver && cancel('已取消任务');
+    const isSure = await whileOpen((atStake) =>
+      overlays.confirmDanger(
+        {
+          title: CancelText.title(task.title),
+          message: CancelText.body(children),
+          confirmLabel: '取消任务',
+          cancelText: '再想想',
+        },
+        atStake,
+      ),
+    );
+    if (!isSure || runner.isOver) return false;
+    return cancel('已取消任务');
   };
 }

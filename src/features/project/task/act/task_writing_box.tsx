@@ -8,43 +8,46 @@ import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../../widgets/loaders/spin_loader';
 import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
 import type { ProjectAnswerDraft } from '../../needs_me/answer_draft';
+import { settledWord } from '../../needs_me/needs_me_text';
 import { ProjectInputOptions } from '../../needs_me/project_input_options';
 import { FootField, FootSendButton, keepKeyboard } from './foot_field';
 import styles from './task_foot.module.css';
-import { type FootBoxProps, noteLabel } from './task_foot_bars';
+import { type FootBoxProps, HeadLink } from './task_foot_bars';
 import { longestNote } from './task_note_rule';
+import type { FootPurpose } from './use_foot_purpose';
+import type { FootWriting } from './use_foot_writing';
 import { useQuestionInView } from './use_question_in_view';
 
-/** Where the member answers the task's question, or adds a note while it waits for the answer. */
-export function TaskReplyBox({
+const notAnAnswer = '它还在等你回答，这句话不会让它继续';
+
+/** Where the member answers the task's question, or adds a note for the agent that works on it. */
+export function TaskWritingBox({
   controller,
   actions,
   draft,
   name,
-  question,
+  purpose: { kind, takesNotes, isTakenOver, giveBack },
+  writing: { kept, isNote, beginNote, end, enter, leave },
   options,
-  canWriteNote,
-  takenOverFrom,
-  onGiveBack,
+  awaited,
 }: FootBoxProps & {
-  /** Tells the questions apart. */
-  question: string | undefined;
+  purpose: FootPurpose;
+  writing: FootWriting;
   options: ProjectTaskInputOptions | undefined;
-  canWriteNote: boolean;
-  /** The coordinator, if the member answers in their place. */
-  takenOverFrom: string | undefined;
-  onGiveBack: () => void;
+  /** Who else is to answer. */
+  awaited: string;
 }) {
   const { answer, note } = draft;
+  // They stay while they fold away.
+  const [offered, setOffered] = useState(options);
+  if (options && options !== offered) setOffered(options);
   const field = useRef<HTMLTextAreaElement>(null);
   const view = useQuestionInView(controller);
   const isSending = useValue(answer.sending);
   const isChosen = useValue(answer.option) !== undefined && options !== undefined;
-  /** The question at which the member went over to a note. */
-  const [notedAt, setNotedAt] = useState<string>();
-  const isNote = canWriteNote && notedAt !== undefined && notedAt === question;
+  const isAsked = kind === 'reply';
   const folded = useOverlayFrame().keyboard > 0;
-  const [writesAtOnce] = useState(takenOverFrom !== undefined && !options);
+  const [writesAtOnce] = useState(isTakenOver && !options);
   useEffect(() => {
     if (writesAtOnce) field.current?.focus();
   }, [writesAtOnce]);
@@ -66,14 +69,14 @@ export function TaskReplyBox({
     if (!text.trim()) return;
     // From now on it is among the notes, whatever becomes of it.
     note.value = '';
-    if (await actions.addNote(text, { name, waiting: true })) setNotedAt(undefined);
+    if (await actions.addNote(text, { name, waiting: isAsked })) end();
   };
 
   const mode = isNote
     ? {
         text: note,
-        label: noteLabel(name),
-        hint: '它还在等你回答，这句话不会让它继续',
+        label: `补一句话给 ${name}`,
+        hint: isAsked ? notAnAnswer : `不改任务书，${name} 下一步读到`,
         maxLength: longestNote,
         sendLabel: '发送',
         send: () => void addNote(),
@@ -86,35 +89,42 @@ export function TaskReplyBox({
         sendLabel: '发送回答',
         send: () => void reply(),
       };
+  const headline = kept?.isNews ? newsOf(kind, { awaited, label: mode.label }) : mode.label;
   return (
     <div
       className={styles.box}
       data-urgent={!isNote || undefined}
       data-options={(options && !isNote && !folded) || undefined}
     >
-      <ContentSwap swapKey={isNote}>
-        <div className={styles.head}>
+      <ContentSwap swapKey={headline}>
+        <div className={styles.head} role={kept?.isNews ? 'status' : undefined}>
           {!isNote && <KelvoLineIcon kind="circleHelp" size={14} />}
-          <span className={styles.label}>{mode.label}</span>
-          {!isNote && takenOverFrom !== undefined && (
+          <span className={styles.label}>{headline}</span>
+          {!isNote && isTakenOver && (
             <HeadLink
-              label={`还是等${takenOverFrom}`}
+              label={`还是等${awaited}`}
               data-testid="project-task-reply-back"
-              onClick={onGiveBack}
+              onClick={() => {
+                field.current?.blur();
+                giveBack();
+              }}
             />
           )}
-          {canWriteNote && (
+          {isAsked && takesNotes && (
             <HeadLink
               label={isNote ? '回到回答' : '改为补一句话'}
               data-testid={isNote ? 'project-task-reply-to-answer' : 'project-task-reply-to-note'}
-              onClick={() => setNotedAt(isNote ? undefined : question)}
+              onClick={isNote ? end : beginNote}
             />
+          )}
+          {!isAsked && kind !== 'note' && (
+            <HeadLink label="知道了" data-testid="project-task-note-end" onClick={end} />
           )}
         </div>
       </ContentSwap>
-      {options && (
-        <FoldReveal open={!isNote}>
-          <Options answer={answer} options={options} folded={folded} enabled={!isSending} />
+      {offered && (
+        <FoldReveal open={!isNote && options !== undefined}>
+          <Options answer={answer} options={offered} folded={folded} enabled={!isSending} />
         </FoldReveal>
       )}
       <FootField
@@ -122,9 +132,15 @@ export function TaskReplyBox({
         {...mode}
         locked={isSending && !isNote}
         onEnter={options && !isNote ? mode.send : undefined}
-        onFocus={view.enter}
-        onBlur={view.leave}
-        data-testid="project-task-reply-input"
+        onFocus={() => {
+          view.enter();
+          enter();
+        }}
+        onBlur={() => {
+          view.leave();
+          leave();
+        }}
+        data-testid={isAsked ? 'project-task-reply-input' : 'project-task-note-input'}
       >
         <FootSendButton
           text={mode.text}
@@ -132,36 +148,27 @@ export function TaskReplyBox({
           sending={isSending && !isNote}
           label={mode.sendLabel}
           onSend={mode.send}
-          data-testid="project-task-reply-send"
+          data-testid={isAsked ? 'project-task-reply-send' : 'project-task-note-send'}
         />
       </FootField>
-      <FoldReveal open={!isNote}>
-        <Footer isSending={isSending} onCancel={(link) => void actions.cancel(link)} />
+      {/* Its room stays for as long as the member goes on writing above it. */}
+      <FoldReveal open={!isNote || kept?.wasAnswer === true}>
+        <div className={styles.underField} data-empty={isNote || undefined}>
+          <Footer isSending={isSending} onCancel={(link) => void actions.cancel(link)} />
+        </div>
       </FoldReveal>
     </div>
   );
 }
 
-function HeadLink({
-  label,
-  onClick,
-  'data-testid': testId,
-}: {
-  label: string;
-  onClick: () => void;
-  'data-testid': string;
-}) {
-  return (
-    <Pressable
-      kind="text"
-      className={styles.link}
-      data-testid={testId}
-      onPointerDown={keepKeyboard}
-      onClick={onClick}
-    >
-      {label}
-    </Pressable>
-  );
+/** What has come while the member wrote. */
+function newsOf(
+  kind: FootPurpose['kind'],
+  { awaited, label }: { awaited: string; label: string },
+): string {
+  if (kind === 'reply') return notAnAnswer;
+  if (kind === 'note') return `${settledWord} · ${label}`;
+  return `在等 ${awaited} 回答，这句话不会让它继续`;
 }
 
 function Options({
