@@ -74,7 +74,7 @@ class FlipList extends Component<FlipListProps> {
   override render() {
     const { className, children } = this.props;
     return (
-      <div ref={this.#list} className={className} style={{ overflowAnchor: 'none' }}>
+      <div ref={this.#list} className={className} style={{ overflowAnchor: 'none', isolation: 'isolate' }}>
         {children}
       </div>
     );
@@ -108,11 +108,13 @@ class FlipList extends Component<FlipListProps> {
       }
       const distance = then.top - now.top;
       if (Math.abs(distance) < 1) return undefined;
+      // Who goes furthest is in sight all the way, where the rows are positioned.
+      const look = { zIndex: Math.abs(from - to), ...behind };
       return {
         row,
         frames: [
-          { translate: `0 ${distance}px`, ...behind },
-          { translate: '0 0', ...behind },
+          { translate: `0 ${distance}px`, ...look },
+          { translate: '0 0', ...look },
         ],
       };
     });

@@ -33,6 +33,8 @@ test.each([
   [1.3, 662 + 0.3 * 65 - 24, 'T0', 40],
   [1.3, 662 + 0.3 * 65 - 25, 'T1', 40],
   [2, 518 + 65, 'T3', 40],
+  // In the sheet of a phone 320 × 568.
+  [2, 462, 'T8', 56],
 ])('text %f times as large in a height of %f: %s, mark %i', (textScale, height, id, markSize) => {
   const room = { formFactor: 'phone', showMark: true, width: 390, height } as const;
   expect(PinLayout.resolve({ ...room, textScale })).toMatchObject({ id, markSize });

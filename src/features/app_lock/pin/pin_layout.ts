@@ -46,6 +46,7 @@ const t2 = { id: 'T2', ...column, markSize: 40, ...close, markGap: 12, ...usual 
 const t3 = { id: 'T3', ...column, markSize: 40, ...close, markGap: 12, ...small };
 const t4 = { id: 'T4', ...column, hasMark: false, markSize: 56, ...close, markGap: 24, ...small };
 const t5 = { ...t4, id: 'T5', ...least };
+const t8 = { ...t5, id: 'T8', rowHeight: 52, keySize: 46 };
 const t7 = { ...t0, id: 'T7', hasMark: false, isTiny: true };
 
 interface Room {
@@ -68,6 +69,7 @@ export function resolve(room: Room): AppLockPinLayout {
     (onPad ? twoColumn(room) : undefined) ??
     firstOf([t3, t4, t5]) ??
     twoColumn(room) ??
+    firstOf([t8]) ??
     t7
   );
 }
