@@ -5,6 +5,7 @@ import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { usePage, usePopGuard } from '../../../motion/pages/page_context';
+import { useRestedTaps } from '../../../motion/pages/rested_taps';
 import { Pressable } from '../../../motion/pressable';
 import { currentRef, selfManaged } from '../../../protocol/model';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -63,8 +64,10 @@ export function ModelPicker({
     spins: hasWaited,
     onPick: (picked) => void pick(picked),
   };
+  const restedTaps = useRestedTaps();
   return (
     <div
+      ref={restedTaps}
       className={styles.picker}
       data-popover={popover || undefined}
       data-busy={isBusy || undefined}

@@ -1,4 +1,3 @@
-import { Fragment } from 'react';
 import { FoldArrow } from '../../../motion/fold';
 import { Pressable } from '../../../motion/pressable';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -20,16 +19,14 @@ export function FoldButton({
     <Pressable
       kind="text"
       className={styles.fold}
+      aria-label={label}
       aria-expanded={open}
       data-testid={testId}
       onClick={onToggle}
     >
       <span className={styles.label}>
-        {label.split(' · ').map((part, i) => (
-          <Fragment key={part}>
-            {i > 0 && ' · '}
-            <span>{part}</span>
-          </Fragment>
+        {label.split(' · ').map((part) => (
+          <span key={part}>{part}</span>
         ))}
       </span>
       <FoldArrow open={open} turns={0.5}>
