@@ -63,6 +63,7 @@ export function OnDemand<Props extends object>({
   props: Props;
 }) {
   const page = usePage();
+  const isPage = useOwnPage() !== undefined;
   const [phase, setPhase] = useState<Phase>(demanded.view ? 'shown' : 'loading');
   useEffect(() => {
     if (phase !== 'loading' && phase !== 'again') return;
@@ -97,9 +98,11 @@ export function OnDemand<Props extends object>({
   if (demanded.view && (phase === 'shown' || phase === 'arrived')) {
     return (
       <Contained onFailure={() => setPhase('broken')}>
-        <ArriveFade arrive={phase === 'arrived'} className={styles.view}>
-          <ArrivedPage value={page}>{createElement(demanded.view, props)}</ArrivedPage>
-        </ArriveFade>
+        <div className={styles.view} data-page={isPage || undefined}>
+          <ArriveFade arrive={phase === 'arrived'} className={styles.view}>
+            <ArrivedPage value={page}>{createElement(demanded.view, props)}</ArrivedPage>
+          </ArriveFade>
+        </div>
       </Contained>
     );
   }
@@ -131,11 +134,17 @@ function useNetworkReturns(): number {
   return count;
 }
 
-/** Stands where the page itself will have it. Tabs, panes and sheets need none. */
-function WayBack() {
+/** The page that the view is the whole of; undefined for tabs, panes, sheets and parts of a page. */
+function useOwnPage(): PageEntry | undefined {
   const page = usePage();
   const arrived = useContext(ArrivedPage);
-  return page?.route.role === 'region' && page !== arrived && <BackButton page={page} />;
+  return page?.route.role === 'region' && page !== arrived ? page : undefined;
+}
+
+/** Stands where the page itself will have it. */
+function WayBack() {
+  const page = useOwnPage();
+  return page && <BackButton page={page} />;
 }
 
 function BackButton({ page }: { page: PageEntry }) {
