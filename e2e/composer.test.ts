@@ -149,13 +149,14 @@ test('what did not go out says so in the list, through a reconnect and a reload,
   await enter(page, chat);
   await expect.poll(() => resend.count()).toBe(3);
   expect(await fieldOf(page).inputValue()).toBe('');
+  await pickFromMenu(page.getByTestId('chat-list').getByText('好', { exact: true }).last(), '删除');
   for (const left of [2, 1, 0]) {
-    await resend.first().tap();
     await expect.poll(() => resend.count()).toBe(left);
+    if (left > 0) await resend.first().tap();
   }
   await expect
-    .poll(() => chat.messages.slice(-3).map(({ msgType, text }) => text || msgType))
-    .toEqual(['image', '好', '好']);
+    .poll(() => chat.messages.slice(-2).map(({ msgType, text }) => text || msgType))
+    .toEqual(['image', '好']);
   await page.goBack();
   await expect.poll(() => row.getByText('[发送失败]').count()).toBe(0);
 });

@@ -20,6 +20,7 @@ test.each<[string, Facts, Partial<Message>, string]>([
   ['a text to an agent', withAgent, {}, 'copy quote forward recall | rollback'],
   ['a text in a group', inGroup, {}, 'copy quote forward'],
   ['a text on its way', { ...withAgent, isMine: true }, { id: 'local-1' }, 'copy'],
+  ['a text that failed', { ...withAgent, isFailed: true }, { id: 'local-1' }, 'copy delete'],
   ['a recalled text', inGroup, { status: 'recalled' }, 'copy quote'],
   ['a card', withAgent, { msgType: 'missionCard' }, 'quote recall'],
   [

@@ -11,7 +11,8 @@ export type ChatMessageAction =
   | 'saveToAlbum'
   | 'share'
   | 'saveAs'
-  | 'open';
+  | 'open'
+  | 'delete';
 
 export interface ChatMessageMenuFacts {
   readonly message: Message;
@@ -20,6 +21,8 @@ export interface ChatMessageMenuFacts {
   readonly peerIsAgent: boolean;
   /** The message's file can be had from the attachment cache. */
   readonly mediaReady: boolean;
+  /** It did not go out, and waits to be sent again. */
+  readonly isFailed?: boolean;
   readonly nowMs: number;
 }
 
@@ -51,5 +54,6 @@ function generalActions(facts: ChatMessageMenuFacts): ChatMessageAction[] {
   if (isSent) actions.push('quote');
   if (isSent && isWords && message.status !== 'recalled') actions.push('forward');
   if (GovernanceRules.canRecall(facts)) actions.push('recall');
+  if (facts.isFailed) actions.push('delete');
   return actions;
 }

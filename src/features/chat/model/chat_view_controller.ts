@@ -234,6 +234,7 @@ export class ChatViewController {
     return ChatMessageMenuRule.groupsFor({
       message,
       mediaReady,
+      isFailed: this.#setup.messages.sendStateOf(message.id) === 'failed',
       isDm: this.isDm,
       isMine: message.senderId === this.memberId,
       peerIsAgent: this.peerIsAgent,

@@ -60,6 +60,13 @@ export class ChatWriting {
     this.#setup.sendQueue.retry(this.#setup.channelId, messageId);
   }
 
+  /** The member no longer wants to send it. */
+  discard(messageId: string): void {
+    const { messages } = this.#setup;
+    // It may be on its way again.
+    if (messages.sendStateOf(messageId) === 'failed') messages.own.dropLocalMessage(messageId);
+  }
+
   get initialDraft(): string {
     return this.#setup.channels.draftOf(this.#setup.channelId);
   }

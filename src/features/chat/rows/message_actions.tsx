@@ -8,7 +8,7 @@ import type { ChatMessageAction } from '../model/chat_message_menu_rule';
 import type { ChatOfRows } from './message_views';
 
 interface MessageActionsSetup {
-  chat: Pick<ChatOfRows, 'peerId' | 'sessionProjectName' | 'displayNameOf'>;
+  chat: Pick<ChatOfRows, 'peerId' | 'sessionProjectName' | 'displayNameOf' | 'writing'>;
   page: Pick<ChatPageSeam, 'hint' | 'setReplyTarget'>;
   overlays: Pick<KelvoOverlays, 'confirmDanger'>;
   client: {
@@ -33,7 +33,7 @@ export class MessageActions {
   }
 
   async run(action: ChatMessageAction, message: Message): Promise<void> {
-    const { page, cache } = this.#setup;
+    const { chat, page, cache } = this.#setup;
     switch (action) {
       case 'copy':
         return this.#copy(message);
@@ -57,6 +57,8 @@ export class MessageActions {
         return this.#withFile(message, ({ url, mime }) => cache.exportCached(url, mime));
       case 'open':
         return this.#withFile(message, ({ url, mime }) => cache.openCached(url, mime));
+      case 'delete':
+        return chat.writing.discard(message.id);
     }
   }
 

@@ -26,6 +26,7 @@ const looks: Readonly<Record<ChatMessageAction, { label: string; icon: KelvoLine
   share: { label: '分享', icon: 'share' },
   saveAs: { label: '另存为', icon: 'fdown' },
   open: { label: '打开', icon: 'open' },
+  delete: { label: '删除', icon: 'trash' },
 };
 
 /** Opens the menu of a message that was pressed long, and does what the member chooses. */
@@ -68,5 +69,9 @@ export function useMessageMenu(chat: ChatOfRows) {
 }
 
 function itemOf(action: ChatMessageAction) {
-  return { value: action, ...looks[action], destructive: action === 'rollback' };
+  return {
+    value: action,
+    ...looks[action],
+    destructive: action === 'rollback' || action === 'delete',
+  };
 }

@@ -18,7 +18,7 @@ export type ChatOfRows = Pick<
   | 'applyPeerModel'
 > & {
   readonly messageRows: { messageOf(key: string): Message | undefined };
-  readonly writing: Pick<ChatWriting, 'retry'>;
+  readonly writing: Pick<ChatWriting, 'retry' | 'discard'>;
   readonly billing: Pick<ChatBerrDisposals, 'applyBerrSwitched' | 'resendBerrTrigger'>;
   /** Tells when `isDm` becomes known. */
   readonly header: Listenable;

@@ -57,7 +57,7 @@ export function sampleChat(chat: Partial<ChatOfRows> = {}): ChatOfRows {
         nowMs: message.ts,
       }),
     messageRows: { messageOf: () => undefined },
-    writing: { retry: () => {} },
+    writing: { retry: () => {}, discard: () => {} },
     applyPeerModel: () => {},
     billing: { applyBerrSwitched: () => 'none', resendBerrTrigger: () => undefined },
     ...chat,
