@@ -74,7 +74,11 @@ class FlipList extends Component<FlipListProps> {
   override render() {
     const { className, children } = this.props;
     return (
-      <div ref={this.#list} className={className} style={{ overflowAnchor: 'none', isolation: 'isolate' }}>
+      <div
+        ref={this.#list}
+        className={className}
+        style={{ overflowAnchor: 'none', isolation: 'isolate' }}
+      >
         {children}
       </div>
     );
