@@ -277,6 +277,7 @@ export const friendSocialRepository: Provider<FriendSocialRepository> = provider
       currentMemberId: memberId(ref),
       contacts: ref.get(contactsRepository),
       badges: ref.get(meBadgesSource),
+      reads: ref.get(steadyReads),
     }),
 );
 

@@ -43,14 +43,15 @@ afterEach(() => server.faults.clear());
 afterAll(() => server.close());
 
 function projects() {
+  const reads = new SteadyReads();
   const channels = { refreshBoundRow: vi.fn(), refreshRowsOfProject: vi.fn() };
-  const news = new ProjectNews({ client, channels });
+  const news = new ProjectNews({ client, channels, reads });
   vi.spyOn(server.world, 'push').mockImplementation((_, kind, body) => {
     if (kind === 'project.changed') {
       news.applyProjectChanged(ClientProjectChangedEnvelope.fromJson(body));
     }
   });
-  return new ProjectRepository({ client, news, reads: new SteadyReads(), memberId: () => me });
+  return new ProjectRepository({ client, news, reads, memberId: () => me });
 }
 
 const makings: Readonly<Record<string, () => Making>> = {

@@ -151,7 +151,12 @@ export const attachmentCache: Provider<AttachmentCache> = provider('attachmentCa
 
 export const projectNews: Provider<ProjectNews> = provider(
   'projectNews',
-  (ref) => new ProjectNews({ client: ref.get(restClient), channels: ref.get(channelRepository) }),
+  (ref) =>
+    new ProjectNews({
+      client: ref.get(restClient),
+      channels: ref.get(channelRepository),
+      reads: ref.get(steadyReads),
+    }),
 );
 
 export const presenceRepository: Provider<PresenceRepository> = provider(
@@ -169,7 +174,7 @@ export const userCards: Provider<UserCardCache> = provider('userCards', (ref) =>
 
 export const meBadgesSource: Provider<MeBadgesSource> = provider('meBadgesSource', (ref) => {
   const client = ref.get(restClient);
-  return new MeBadgesSource(() => client.fetchMeBadges());
+  return new MeBadgesSource(() => client.fetchMeBadges(), ref.get(steadyReads));
 });
 
 type LiveLink = Pick<WsConnectionManager, 'state'>;

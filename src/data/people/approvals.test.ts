@@ -29,6 +29,7 @@ const contacts = {
   primeOrgs: vi.fn(),
 };
 const currentMemberId = () => memberId;
+const reads = new SteadyReads();
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const later = <T>() => {
   let resolve: (value: T) => void = () => {};
@@ -51,7 +52,7 @@ beforeEach(() => {
       ]),
     }),
   );
-  badges = new MeBadgesSource(fetchBadges);
+  badges = new MeBadgesSource(fetchBadges, reads);
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -107,6 +108,7 @@ describe('friend requests', () => {
       currentMemberId,
       contacts,
       badges,
+      reads,
     });
   });
 
@@ -201,6 +203,10 @@ describe('friend requests', () => {
     expect(contacts.refreshFriends).toHaveBeenCalledTimes(3);
     friends.applyFriendUpdated(updated('requested'));
     expect(contacts.refreshFriends).toHaveBeenCalledTimes(3);
+    contacts.refreshFriends.mockRejectedValueOnce(KelvoApiError.noReply());
+    friends.applyFriendUpdated(updated('accepted'));
+    await pass(1000);
+    expect(contacts.refreshFriends).toHaveBeenCalledTimes(5);
   });
 });
 
@@ -232,7 +238,7 @@ describe('join requests', () => {
       currentMemberId,
       contacts,
       badges,
-      reads: new SteadyReads(),
+      reads,
     });
   });
 

@@ -1,6 +1,7 @@
 import { Emitter } from '../../core/notifier';
 import type { PendingApprovalsPage, PendingApprovalView } from '../../protocol/friend';
 import type { ClientFriendUpdatedEnvelope } from '../../protocol/server_envelopes';
+import type { OwnReads } from '../link/steady_reads';
 import type { MeBadgesSource } from './me_badges_source';
 
 export interface FriendSocialClient {
@@ -19,6 +20,7 @@ interface FriendSocialSetup {
   currentMemberId: () => string | undefined;
   contacts: { refreshFriends(): Promise<void> };
   badges: MeBadgesSource;
+  reads: OwnReads;
 }
 
 /** What waits for the member's yes or no: friend requests, and invitations of own agents. */
@@ -149,6 +151,8 @@ export class FriendSocialRepository {
   }
 
   clearOnLogout(): void {
+    const { reads, contacts } = this.#setup;
+    for (const owner of [this, contacts]) reads.stopTrying(owner);
     this.#generation += 1;
     this.#pending = [];
     this.#cursor = undefined;
@@ -166,11 +170,12 @@ export class FriendSocialRepository {
 
   #pendingChanged(): void {
     this.#setup.badges.refreshSoon();
-    if (this.#loaded) this.ensureLoaded().catch(() => {});
+    if (this.#loaded) void this.#setup.reads.readFor(this, () => this.ensureLoaded());
   }
 
   #refreshFriends(): void {
-    this.#setup.contacts.refreshFriends().catch(() => {});
+    const { reads, contacts } = this.#setup;
+    void reads.readFor(contacts, () => contacts.refreshFriends());
   }
 }
 

@@ -1,5 +1,6 @@
 import { Emitter } from '../../core/notifier';
 import { MeBadges } from '../../protocol/my_settings';
+import type { OwnReads } from '../link/steady_reads';
 
 const refreshDelay = 300;
 
@@ -8,13 +9,15 @@ export class MeBadgesSource {
   readonly changes = new Emitter();
 
   readonly #fetch: () => Promise<MeBadges>;
+  readonly #reads: OwnReads;
   #badges = MeBadges.of({});
   #timer?: ReturnType<typeof setTimeout>;
   /** Rises with each refresh and at the end of a sign-in: only the last answer counts. */
   #generation = 0;
 
-  constructor(fetch: () => Promise<MeBadges>) {
+  constructor(fetch: () => Promise<MeBadges>, reads: OwnReads) {
     this.#fetch = fetch;
+    this.#reads = reads;
   }
 
   get badges(): MeBadges {
@@ -30,8 +33,7 @@ export class MeBadgesSource {
   /** Reads the counts in a moment, once for all who ask until then. */
   refreshSoon(): void {
     this.#timer ??= setTimeout(() => {
-      // The counts stay as they are until the next event.
-      this.refresh().catch(() => {});
+      void this.#reads.readFor(this, () => this.refresh());
     }, refreshDelay);
   }
 
@@ -43,6 +45,7 @@ export class MeBadgesSource {
   }
 
   clear(): void {
+    this.#reads.stopTrying(this);
     this.#begin();
     this.#set(MeBadges.of({}));
   }

@@ -6,6 +6,7 @@ import type {
   ClientProjectTaskNoteEnvelope,
   ClientProjectTaskStepEnvelope,
 } from '../../protocol/server_envelopes';
+import type { OwnReads } from '../link/steady_reads';
 
 /** What one piece of news names. */
 export interface NamedChange {
@@ -33,6 +34,7 @@ interface ProjectNewsSetup {
     refreshBoundRow(channelId: string): void;
     refreshRowsOfProject(projectId: string): void;
   };
+  readonly reads: OwnReads;
 }
 
 const batchDelay = 300;
@@ -71,7 +73,7 @@ export class ProjectNews {
 
   /** Reads what the projects tab shows again. */
   refreshRunning(): Promise<void> {
-    return this.#runningPull.request();
+    return this.#setup.reads.readFor(this, () => this.#runningPull.request());
   }
 
   applyProjectChanged(envelope: ClientProjectChangedEnvelope): void {
@@ -136,6 +138,7 @@ export class ProjectNews {
     this.#generation += 1;
     this.#stopTimer();
     this.#runningPull.forget();
+    this.#setup.reads.stopTrying(this);
     this.#pending.take();
     this.#missed.take();
     this.#boundChannels.clear();
@@ -175,8 +178,9 @@ export class ProjectNews {
 
   async #pullRunning(): Promise<void> {
     const generation = this.#generation;
-    // The tab stays as it was until the next change or reconnect.
-    const view = await this.#setup.client.fetchProjectsRunningView().catch(() => undefined);
+    const view = await this.#setup.client.fetchProjectsRunningView().catch((error: unknown) => {
+      if (generation === this.#generation) throw error;
+    });
     if (!view || generation !== this.#generation) return;
     this.running.value = view.running;
     this.waitingMe.value = view.waitingMe;

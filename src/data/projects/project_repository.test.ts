@@ -53,8 +53,9 @@ beforeEach(() => {
   };
   const client = kelvoRestClient(verbs);
   const channels = { refreshBoundRow: vi.fn(), refreshRowsOfProject: vi.fn() };
-  news = new ProjectNews({ client, channels });
-  projects = new ProjectRepository({ client, news, reads: new SteadyReads(), memberId: () => me });
+  const reads = new SteadyReads();
+  news = new ProjectNews({ client, channels, reads });
+  projects = new ProjectRepository({ client, news, reads, memberId: () => me });
   // What the link would bring.
   vi.spyOn(world, 'push').mockImplementation((_, kind, body) => {
     if (kind !== 'project.changed') return;

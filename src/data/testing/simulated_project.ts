@@ -56,7 +56,7 @@ export class SimulatedProject {
   constructor() {
     const client = this.#client() as KelvoRestClient;
     const channels = { refreshBoundRow() {}, refreshRowsOfProject() {} };
-    this.news = new ProjectNews({ client, channels });
+    this.news = new ProjectNews({ client, channels, reads: this.reads });
     this.projects = new ProjectRepository({
       client,
       news: this.news,

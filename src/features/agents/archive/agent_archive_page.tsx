@@ -42,6 +42,7 @@ export function AgentArchivePage({ agentId, pages }: { agentId: string; pages: A
   return (
     <ContactsNavScaffold
       title={agent?.name ?? ''}
+      titleAlways={status === 'gone'}
       grouped
       trailing={isOwner && <EditButton onClick={() => void edit()} />}
       trailingWidth={isOwner ? editWidth : 0}
