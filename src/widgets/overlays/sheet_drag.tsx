@@ -13,6 +13,7 @@ import { usePage } from '../../motion/pages/page_context';
 import { watchDrag } from '../../motion/pointer_drag';
 import { useDriver } from '../../motion/use_driver';
 import { useToast } from './overlay_context';
+import { useOverlayFrame } from './overlay_frame';
 import styles from './sheet.module.css';
 
 const returnTime = 250;
@@ -46,6 +47,7 @@ export function SheetDrag({
   const sheet = useRef<HTMLDivElement>(null);
   const page = usePage();
   const reduce = useMotionReduce();
+  const { left, right } = useOverlayFrame();
   /** How far down the sheet is, in pixels. */
   const offset = useDriver({ duration: returnTime });
   const goBack = () => void offset.animateTo(0, reduce ? 0 : returnTime, MotionTokens.quint);
@@ -88,7 +90,8 @@ export function SheetDrag({
       ref={sheet}
       className={styles.drag}
       style={{
-        width: `calc(100% - ${2 * side}px)`,
+        // In the middle, and clear of cut-outs.
+        width: `calc(100% - ${2 * Math.max(side, left, right)}px)`,
         maxWidth,
         maxHeight: `calc(100% - ${top + bottom}px)`,
         marginBottom: bottom,

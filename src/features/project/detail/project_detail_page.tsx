@@ -64,12 +64,12 @@ export function ProjectDetailPage({ projectId, name, taskId, missionId }: Projec
 }
 
 function Today(props: ProjectPaneProps) {
-  const { bottom } = useOverlayFrame();
+  const { bottom, left, right } = useOverlayFrame();
   if (useValue(props.controller.slot.tab) !== 'tasks') return null;
   return (
     <div
       className={styles.today}
-      style={{ bottom: bottom + 16 }}
+      style={{ bottom: bottom + 16, marginLeft: left, marginRight: right }}
       data-embedded={props.embedded || undefined}
     >
       <ProjectTodayBar {...props} />

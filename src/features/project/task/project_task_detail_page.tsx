@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { useValue } from '../../../core/use_value';
 import { SkeletonSwap } from '../../../motion/skeleton';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { PageBanner } from '../../../widgets/pages/page_banner';
@@ -30,6 +31,7 @@ export function ProjectTaskDetailPage({ projectId, taskId, fromChat = false }: P
   const snapshot = useValue(controller.snapshot);
   const failed = useValue(controller.failed);
   const task = snapshot?.task;
+  const { left, right } = useOverlayFrame();
   const isMissing = snapshot ? !task : failed;
   return (
     <WorkClockContext value={useOwnWorkClock()}>
@@ -62,7 +64,10 @@ export function ProjectTaskDetailPage({ projectId, taskId, fromChat = false }: P
           </ContactsNavScaffold>
         </div>
         {task && (
-          <div hidden={editing.edit !== undefined}>
+          <div
+            hidden={editing.edit !== undefined}
+            style={{ paddingLeft: left, paddingRight: right }}
+          >
             <ProjectTaskFoot controller={controller} />
           </div>
         )}
