@@ -119,21 +119,22 @@ test('an answer may take as long as it likes while it keeps coming, and no longe
       parts = controller;
       signal.addEventListener('abort', () => controller?.error(signal.reason));
     };
-    return new Response(new ReadableStream({ start }));
+    const headers = { 'content-type': 'application/json' };
+    return new Response(new ReadableStream({ start }), { headers });
   });
   const arrive = async (text: string) => {
     await vi.advanceTimersByTimeAsync(19_000);
     parts?.enqueue(new TextEncoder().encode(text));
   };
   const whole = verbs.get('/api/a');
-  for (const part of ['一', '二', '三']) await arrive(part);
+  for (const part of ['"一', '二', '三"']) await arrive(part);
   parts?.close();
   expect(await whole).toBe('一二三');
   expect(vi.getTimerCount()).toBe(0);
 
   const failed = vi.fn();
   verbs.get('/api/a').catch(failed);
-  await arrive('一');
+  await arrive('"一');
   await vi.advanceTimersByTimeAsync(20_000);
   expect(failed).toHaveBeenCalledWith(expect.objectContaining(noReply));
 });
