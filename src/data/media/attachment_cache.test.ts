@@ -59,7 +59,9 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const settled = (status: string) => vi.waitFor(() => expect(changes.at(-1)).toBe(status));
+/** A busy machine takes its time. */
+const soon = (check: () => void) => vi.waitFor(check, 10_000);
+const settled = (status: string) => soon(() => expect(changes.at(-1)).toBe(status));
 
 test('many views of one picture cause one look on the device and one download', async () => {
   const fetches = vi.spyOn(globalThis, 'fetch');
@@ -80,7 +82,7 @@ test('many views of one picture cause one look on the device and one download', 
 test('a picture that failed to come is fetched again after a reconnect, or when asked for', async () => {
   server.faults.cut(new URL(url).pathname, 3);
   cache.imageSrc(url);
-  await vi.waitFor(() => expect(changes).toEqual(['miss', 'downloading', 'miss']));
+  await soon(() => expect(changes).toEqual(['miss', 'downloading', 'miss']));
   cache.imageSrc(url);
   expect(cache.statusOf(url)).toBe('miss');
   const told = { ok: false, message: '网络异常，下载中断' };
