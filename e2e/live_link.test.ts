@@ -54,6 +54,45 @@ test('what is written right after coming back arrives in its order, though the a
   await page.getByRole('button', { name: '重新发送' }).waitFor({ state: 'detached' });
 });
 
+test('what was seen on a weak line or without any is read everywhere, and what was not seen is not', async () => {
+  const page = await openSharedChat('demo');
+  const { faults, world } = app.server;
+  const row = page.locator(`[data-row="${sharedChat().id}"]`);
+  const write = async (text: string) => {
+    post(world, sharedChat(), world.user('usr_demo2'), { text });
+    await row.getByText(text).waitFor({ timeout: 20_000 });
+  };
+  const unread = () => sharedChat().unreadOf('usr_demo');
+  const goBack = async () => {
+    const back = page.getByRole('button', { name: '返回' });
+    await back.tap();
+    await back.waitFor({ state: 'detached' });
+  };
+  await goBack();
+
+  // After each return the newest messages are read again, which takes its time.
+  await leaveFor(page, 2);
+  await page.waitForResponse(/api.channels.badge/);
+  const letGo = faults.stall('GET /api/channels/:channelId/messages');
+  await write('只看了一眼');
+  await row.tap();
+  await shown(page, '只看了一眼').waitFor();
+  await goBack();
+  await expect.poll(unread).toBe(0);
+  letGo();
+
+  await write('没有网时读的');
+  await page.context().setOffline(true);
+  faults.dropSockets();
+  await row.tap();
+  await shown(page, '没有网时读的').waitFor();
+  await goBack();
+  const missed = write('没有网时来的');
+  await page.context().setOffline(false);
+  await missed;
+  await expect.poll(unread).toBe(1);
+});
+
 test('two hundred messages that came while the line was cut are all there afterwards', async () => {
   const page = await openSharedChat('demo');
   const { faults, world } = app.server;

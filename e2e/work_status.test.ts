@@ -55,7 +55,7 @@ test('on a tablet the work is beside the chat, and goes on when the connection w
   const work = { agentId: 'agent_aqi', channelId: chatId };
   await expect.poll(() => app.server.watches.isWatched(work)).toBe(true);
   ask('再做一次巡检');
-  const first = page.getByText('记忆读写');
+  const first = page.getByText('记忆读写').first();
   await first.waitFor();
   app.server.faults.dropSockets();
   // What the new watch tells takes the place of the old rows.

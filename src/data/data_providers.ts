@@ -211,7 +211,7 @@ export const sendQueue: Provider<SendQueue> = provider('sendQueue', (ref) => {
 
 export const readMarker: Provider<ReadMarker> = provider('readMarker', (ref) => {
   const manager = ref.get(wsConnectionManager);
-  const marker = new ReadMarker(ref.get(channelRepository), manager.sendJson);
+  const marker = new ReadMarker(ref.get(channelRepository), manager);
   ref.onDispose(manager.state.listen((state) => marker.handleConnectionState(state)));
   return marker;
 });

@@ -10,10 +10,7 @@ import { openWsSocket, type WsSocket, type WsSocketOpener } from './ws_socket';
 
 export type WsConnectionState = 'disconnected' | 'connecting' | 'connected';
 
-/**
- * Sends a frame and tells whether it went out: at once on a link that stands and when there is no way to one, else when
- * the link that is being made takes it.
- */
+/** Sends a frame and tells whether it went out: at once on a link that stands, else once it is known. */
 export type SendFrame = (frame: object) => boolean | Promise<boolean>;
 
 export type EnvelopeOf<K extends KelvoEnvelope['kind']> = Extract<KelvoEnvelope, { kind: K }>;
@@ -69,6 +66,11 @@ export class KelvoWsClient {
     return this.#state;
   }
 
+  /** What is sent now goes out at once, to a server that listens. */
+  get isHeard(): boolean {
+    return this.#socket !== undefined && this.#heardOn === this.#socket;
+  }
+
   connect(): void {
     if (this.#socket || this.#closed) return;
     const isCurrent = () => this.#socket === socket;
@@ -90,8 +92,8 @@ export class KelvoWsClient {
   /** Until the server knows the member, the frame waits. A client that pauses between two tries makes the next one now. */
   readonly sendJson: SendFrame = (frame) => {
     if (this.#closed) return false;
-    if (this.#socket && this.#heardOn === this.#socket) {
-      this.#socket.add(JSON.stringify(frame));
+    if (this.isHeard) {
+      this.#socket?.add(JSON.stringify(frame));
       return true;
     }
     const goingOut = this.#waiting.add(frame);
@@ -137,6 +139,10 @@ export class KelvoWsClient {
     if (!socket || this.#state.value !== 'connected') return;
     this.#heardOn = socket;
     this.#waiting.sendAll((frame) => socket.add(JSON.stringify(frame)));
+  }
+
+  dropWaitingFrames(): void {
+    this.#waiting.giveUp();
   }
 
   /** Drops the connection and makes a new one at once. */

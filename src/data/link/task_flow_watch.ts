@@ -1,7 +1,7 @@
 import { Emitter, type Listenable, type Unsubscribe } from '../../core/notifier';
 import type { ClientSessionResultEnvelope } from '../../protocol/server_envelopes';
 import type { WorkSessionEvent, WorkSessionSnapshot } from '../../protocol/work_session';
-import type { WorkObserver, WorkObserverListener } from './work_observer';
+import { notSent, type WorkObserver, type WorkObserverListener } from './work_observer';
 
 export type TaskFlowPhase =
   /** The agent's sessions are being asked for. */
@@ -178,7 +178,7 @@ export class TaskFlowWatch {
     }
     this.#snapshot = undefined;
     this.#failureCode = code;
-    this.#enter('listFailed');
+    this.#enter(code === notSent ? 'notReady' : 'listFailed');
   }
 
   #unwatch(): void {

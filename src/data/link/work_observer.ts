@@ -9,6 +9,9 @@ import {
 import type { WorkSessionEvent } from '../../protocol/work_session';
 import type { SendFrame, WsConnectionState } from './kelvo_ws_client';
 
+/** The code of a "refusal" that never reached the server. */
+export const notSent = 'NOT_SENT';
+
 export interface WorkObserverListener {
   onResult(result: ClientSessionResultEnvelope): void;
   onEvent(event: ClientSessionEventEnvelope): void;
@@ -138,8 +141,8 @@ export class WorkObserver {
 
   /** Whoever asked is told, as by a refusal. */
   #noteUnsent(requestId: string): void {
-    const error = '连接未就绪，请稍后重试';
-    this.applyResult(ClientSessionResultEnvelope.of({ requestId, ok: false, error }));
+    const refusal = { ok: false, code: notSent, error: '连接未就绪，请稍后重试' };
+    this.applyResult(ClientSessionResultEnvelope.of({ requestId, ...refusal }));
   }
 
   #everyone(): readonly WorkObserverListener[] {

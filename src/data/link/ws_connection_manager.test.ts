@@ -54,13 +54,16 @@ describe('identification', () => {
   test('a silent server holds up the data for 8 s, and only once', () => {
     const { manager, sockets, takeCalls } = startedManager();
     sockets.last.accept();
+    void manager.sendJson({ kind: 'msg.send' });
     vi.advanceTimersByTime(7999);
-    expect(takeCalls('resync')).toEqual([]);
+    expect([takeCalls('resync'), sockets.last.sentKinds]).toEqual([[], ['identify']]);
     vi.advanceTimersByTime(1);
     expect(takeCalls('resync')).toEqual(['resync.runFirstConnect']);
+    expect(sockets.last.sentKinds).toEqual(['identify', 'msg.send']);
 
     manager.suspectHalfOpen();
     sockets.last.accept();
+    expect(manager.sendJson({ kind: 'msg.send' })).toBe(true);
     vi.advanceTimersByTime(20_000);
     expect(takeCalls('resync')).toEqual([]);
     sockets.last.hear({ kind: 'identify.ack', ok: true });
@@ -169,6 +172,17 @@ describe('background and foreground', () => {
     expect(takeCalls().join(' ')).toBe(background === 'the same' ? foreground : background);
     manager.stop();
   });
+});
+
+test('without a network nothing waits: one more try shows that there is none', async () => {
+  const { manager, sockets, connectivity, identify } = startedManager();
+  identify();
+  connectivity.online.value = false;
+  const sent = manager.sendJson({ kind: 'msg.send' });
+  expect(sockets.all).toHaveLength(2);
+  sockets.last.close();
+  expect(await sent).toBe(false);
+  manager.stop();
 });
 
 test('without a network the link waits; with one it is back at once, in the foreground', () => {

@@ -122,11 +122,11 @@ export class WsConnectionManager {
     this.#state.dispose();
   }
 
-  /** Without a network, nothing waits for a link. */
-  readonly sendJson: SendFrame = (frame) => {
-    const isPossible = this.#state.value === 'connected' || this.#setup.connectivity.online.value;
-    return isPossible && (this.#client?.sendJson(frame) ?? false);
-  };
+  get isHeard(): boolean {
+    return this.#client?.isHeard ?? false;
+  }
+
+  readonly sendJson: SendFrame = (frame) => this.#client?.sendJson(frame) ?? false;
 
   /** The answer to a frame; undefined when it could not be sent, a failure when none comes. */
   async request<K extends KelvoEnvelope['kind']>(
@@ -154,6 +154,9 @@ export class WsConnectionManager {
     if (state !== 'connected') {
       this.#to.presence.onDisconnected();
       this.#forgetIdentified();
+      // Without a network, no further try is worth waiting for.
+      const isHopeless = state === 'disconnected' && !this.#setup.connectivity.online.value;
+      if (isHopeless) this.#client?.dropWaitingFrames();
     } else if (this.#identifyOverdue) {
       this.#client?.letFramesOut();
     } else if (!this.#background) {

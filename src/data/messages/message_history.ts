@@ -3,7 +3,7 @@ import type { CachedChannel } from './channel_cache';
 import type { HeldMessages } from './held_messages';
 import { mergeNewestPage, pageSize } from './page_merge';
 import { LiveSince } from './pages_on_the_way';
-import { compareMessages, Timeline } from './timeline';
+import { compareMessages, Timeline, withoutHoles } from './timeline';
 
 /** A place in a chat's history; every message names its own. */
 interface Place {
@@ -157,6 +157,17 @@ export class MessageHistory {
     channel.hasPage &&= kept.length > 0;
     channel.window = undefined;
     this.#held.changes.emit({ channelId, type: 'reset' });
+  }
+
+  /** Until when nothing is unread for whoever sees all that is held of a chat with so many unread messages. */
+  heldUntil(channelId: string, unreadCount: number): number {
+    const main = this.#held.cache.get(channelId)?.main;
+    if (!main) return 0;
+    const held = this.#held.confirmedOf(main);
+    const whole = withoutHoles(held, main.doubtFrom);
+    // When as many came after the place of doubt, none is missing there.
+    const isWhole = held.length - whole.length >= unreadCount;
+    return (isWhole ? held : whole).at(-1)?.ts ?? 0;
   }
 
   /** After a reconnect every chat may lack messages: each loads its newest page again. */

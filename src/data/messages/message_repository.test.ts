@@ -421,6 +421,14 @@ test('a chat that was empty when its session changed hides no message that came 
   expect(shown()).toBe('p3 p4');
 });
 
+test('whoever reads what is held has not read what may be missing in it', async () => {
+  const { repository, load, receive } = setUp();
+  await load(messages(1, 3));
+  repository.history.invalidateHistory();
+  receive(message('m9', 9));
+  expect([1, 2].map((unread) => repository.history.heldUntil('c', unread))).toEqual([9, 3]);
+});
+
 test('30 closed chats stay, and those with something unfinished besides', async () => {
   const { repository, receive } = setUp();
   const held = (channelId: string) => repository.messagesOf(channelId).length > 0;

@@ -7,22 +7,27 @@ interface ReadChannels {
   markChannelRead(channelId: string): void;
 }
 
+interface ReadLink {
+  /** It stands. */
+  readonly isHeard: boolean;
+  readonly sendJson: SendFrame;
+}
+
 /** Tells the server how far the member has read, and clears the chat's unread count. */
 export class ReadMarker {
   readonly #channels: ReadChannels;
-  readonly #sendFrame: SendFrame;
+  readonly #link: ReadLink;
   /** How far the member has read in chats while no link could be had. */
   #unsent = new Map<string, number>();
 
-  constructor(channels: ReadChannels, sendFrame: SendFrame) {
+  constructor(channels: ReadChannels, link: ReadLink) {
     this.#channels = channels;
-    this.#sendFrame = sendFrame;
+    this.#link = link;
   }
 
-  /** Everything in the chat is read. The count stays until the server can be told. */
-  markRead(channelId: string): void {
-    // The device's clock may be behind the server's.
-    void this.#send(channelId, Math.max(nowMs(), this.#lastActiveTs(channelId)));
+  /** Everything in the chat is read, or all until then. The count stays until the server can be told. */
+  markRead(channelId: string, until = this.#newestOf(channelId)): void {
+    void this.#send(channelId, until);
   }
 
   handleConnectionState(state: WsConnectionState): void {
@@ -38,8 +43,16 @@ export class ReadMarker {
     const unsent = this.#unsent;
     unsent.delete(channelId);
     const frame = clientReadMarkEnvelope({ ts: nowMs(), channelId, lastReadTs });
-    if (await this.#sendFrame(frame)) this.#channels.markChannelRead(channelId);
-    else unsent.set(channelId, Math.max(lastReadTs, unsent.get(channelId) ?? 0));
+    if (!(await this.#link.sendJson(frame))) {
+      unsent.set(channelId, Math.max(lastReadTs, unsent.get(channelId) ?? 0));
+    } else if (lastReadTs >= this.#lastActiveTs(channelId)) {
+      this.#channels.markChannelRead(channelId);
+    }
+  }
+
+  /** What comes while there is no link has not been read; while there is one, the clock here may be behind the server's. */
+  #newestOf(channelId: string): number {
+    return Math.max(this.#link.isHeard ? nowMs() : 0, this.#lastActiveTs(channelId));
   }
 
   #lastActiveTs(channelId: string): number {

@@ -66,7 +66,12 @@ test('a read mark reaches the last activity, also of a clock ahead of ours; with
   const lastActiveTs = Date.now() + 60_000;
   const marker = new ReadMarker(
     { channelOf: () => ({ lastActiveTs }), markChannelRead: (id) => read.push(id) },
-    (frame) => online && frames.push(frame) > 0,
+    {
+      get isHeard() {
+        return online;
+      },
+      sendJson: (frame) => online && frames.push(frame) > 0,
+    },
   );
   marker.markRead('c');
   await settled();

@@ -123,11 +123,15 @@ export class ChatHistory {
 
   /** Without `force` only when something is unread. */
   markReadIfNeeded({ force = false } = {}): void {
-    const { channels, readMarker } = this.#setup;
+    const { channels, messages, readMarker } = this.#setup;
     const row = channels.channelOf(this.#channelId);
     const isUnread =
       (row && (row.unreadCount > 0 || row.markedUnread)) || channels.isMentioned(this.#channelId);
-    if (force || isUnread) readMarker.markRead(this.#channelId);
+    if (!force && !isUnread) return;
+    const until = this.isHistoryLoaded
+      ? undefined
+      : messages.history.heldUntil(this.#channelId, row?.unreadCount ?? 0);
+    readMarker.markRead(this.#channelId, until);
   }
 
   /** The loads of further pages answer whether messages came. */
@@ -247,6 +251,8 @@ export class ChatHistory {
     const { reads } = this.#setup;
     const turn = ++this.#loads;
     this.historyFailed.value = false;
+    // What is held already shows, and the member may be gone before the rest has come.
+    if (this.#setup.messages.history.hasPage(this.#channelId)) this.markReadIfNeeded();
     await reads.read(async () => {
       if (this.#disposed || turn !== this.#loads) return;
       const loading = load();

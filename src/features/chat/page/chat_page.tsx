@@ -13,6 +13,8 @@ import { DuoSafeArea } from '../../../widgets/duo/duo_safe_area';
 import { useDuoTopBar, useTellTopBar } from '../../../widgets/duo/duo_top_bar';
 import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
+import { BannerRoomContext } from '../../../widgets/pages/contacts_nav_scaffold';
+import { PageBanner } from '../../../widgets/pages/page_banner';
 import { ChatPageContext, type ChatProfileRequest } from '../chat_page_seam';
 import { ChatComposer } from '../composer/chat_composer';
 import { draftExtras } from '../composer/draft_extras';
@@ -46,9 +48,13 @@ export function PushedChat({ chat }: { chat: ChatToOpen }) {
       }),
     [channels, channelId, stack, page],
   );
+  const [bannerShown, setBannerShown] = useState(false);
   return (
     <DuoSafeArea className={styles.pushed}>
-      <ChatPage chat={chat} onBack={() => page?.maybePop()} />
+      <ChatPage chat={chat} bannerShown={bannerShown} onBack={() => page?.maybePop()} />
+      <BannerRoomContext value={setBannerShown}>
+        <PageBanner />
+      </BannerRoomContext>
     </DuoSafeArea>
   );
 }
