@@ -3,6 +3,7 @@ import { type Provider, provider } from '../core/providers';
 import { BrowserImagePicker } from '../platform/image_picker';
 import { imageSizeOf } from '../platform/image_size';
 import { BrowserVoiceRecorder } from '../platform/voice_recorder';
+import { ChannelMemberDirectory } from './channels/channel_member_directory';
 import { DecisionStore } from './channels/decision_store';
 import { keepingTexts } from './keeping_texts';
 import { ResyncCoordinator } from './link/resync_coordinator';
@@ -27,10 +28,10 @@ import {
   apiServer,
   attachmentCache,
   authStore,
-  channelMemberDirectory,
   channelMosaicDirectory,
   channelRepository,
   channelWindow,
+  knownMembers,
   meBadgesSource,
   mediaTicketManager,
   memberId,
@@ -52,6 +53,17 @@ export * from './start_providers';
 export const sessionGovernor: Provider<SessionGovernor> = provider(
   'sessionGovernor',
   (ref) => new SessionGovernor((channelId) => ref.get(chatSessionStore).scopeOf(channelId)),
+);
+
+export const channelMemberDirectory: Provider<ChannelMemberDirectory> = provider(
+  'channelMemberDirectory',
+  (ref) =>
+    new ChannelMemberDirectory({
+      client: ref.get(restClient),
+      reads: ref.get(steadyReads),
+      known: ref.get(knownMembers),
+      currentMemberId: memberId(ref),
+    }),
 );
 
 export const workObserver: Provider<WorkObserver> = provider(

@@ -6,10 +6,10 @@ import { type KelvoRestClient, kelvoRestClient } from './api/kelvo_rest_client';
 import { RestVerbs } from './api/rest_verbs';
 import { AuthRepository, type StoredAuth } from './auth/auth_repository';
 import { AuthStore } from './auth/auth_store';
-import { ChannelMemberDirectory } from './channels/channel_member_directory';
 import { ChannelMosaicDirectory } from './channels/channel_mosaic_directory';
 import { ChannelRepository } from './channels/channel_repository';
 import { ChannelWindow } from './channels/channel_window';
+import { KnownMembers } from './channels/known_members';
 import { UserCardCache } from './channels/user_card_cache';
 import { SteadyReads } from './link/steady_reads';
 import type { WsConnectionManager } from './link/ws_connection_manager';
@@ -102,14 +102,10 @@ export const channelWindow: Provider<ChannelWindow> = provider(
     }),
 );
 
-export const channelMemberDirectory: Provider<ChannelMemberDirectory> = provider(
-  'channelMemberDirectory',
-  (ref) =>
-    new ChannelMemberDirectory({
-      client: ref.get(restClient),
-      reads: ref.get(steadyReads),
-      currentMemberId: memberId(ref),
-    }),
+/** The members whom rows and drafts name. */
+export const knownMembers: Provider<KnownMembers> = provider(
+  'knownMembers',
+  () => new KnownMembers(),
 );
 
 export const channelMosaicDirectory: Provider<ChannelMosaicDirectory> = provider(

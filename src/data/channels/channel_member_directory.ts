@@ -1,10 +1,11 @@
 import { KelvoApiError } from '../../core/kelvo_api_error';
-import { Emitter } from '../../core/notifier';
+import type { Emitter } from '../../core/notifier';
 import type { ChannelMemberLite } from '../../protocol/channel_member';
 import type { ProjectPage } from '../../protocol/page';
 import type { UserUpdatedUser } from '../../protocol/user_card';
 import type { OwnReads } from '../link/steady_reads';
 import { ProjectPagedList } from '../project_paged_list';
+import type { KnownMembers } from './known_members';
 
 interface MemberPageRequest {
   limit?: number;
@@ -24,25 +25,21 @@ export interface ChannelMemberClient {
 interface ChannelMemberDirectorySetup {
   client: ChannelMemberClient;
   reads: OwnReads;
+  known: KnownMembers;
   currentMemberId: () => string | undefined;
 }
 
 const channelLimit = 30;
-const knownLimit = 500;
 const noMembers: MemberPage = { items: [], nextCursor: undefined };
 
 /** Who is in which channel: a paged list for each, and every member that was seen on the way. */
 export class ChannelMemberDirectory {
-  /** The channel of which something new is known. */
-  readonly changes = new Emitter<string>();
-
   readonly #client: ChannelMemberClient;
   readonly #reads: OwnReads;
   readonly #currentMemberId: () => string | undefined;
   /** By channel, the last used at the end. */
   readonly #pagers = new Map<string, ProjectPagedList<ChannelMemberLite>>();
-  /** By channel and member id, the last seen channel at the end. */
-  readonly #known = new Map<string, Map<string, ChannelMemberLite>>();
+  readonly #known: KnownMembers;
   readonly #agents = new Map<string, readonly ChannelMemberLite[]>();
   readonly #agentFetches = new Map<string, Promise<MemberPage>>();
   /** How many pages show each channel's settings. */
@@ -50,10 +47,16 @@ export class ChannelMemberDirectory {
   /** Rises at the end of a sign-in: answers from before are dropped. */
   #signIn = 0;
 
-  constructor({ client, reads, currentMemberId }: ChannelMemberDirectorySetup) {
+  constructor({ client, reads, known, currentMemberId }: ChannelMemberDirectorySetup) {
     this.#client = client;
     this.#reads = reads;
+    this.#known = known;
     this.#currentMemberId = currentMemberId;
+  }
+
+  /** The channel of which something new is known. */
+  get changes(): Emitter<string> {
+    return this.#known.changes;
   }
 
   /** The channel's members, page by page. */
@@ -70,11 +73,11 @@ export class ChannelMemberDirectory {
   }
 
   memberOf(channelId: string, userId: string): ChannelMemberLite | undefined {
-    return this.#known.get(channelId)?.get(userId);
+    return this.#known.memberOf(channelId, userId);
   }
 
   knownOf(channelId: string): readonly ChannelMemberLite[] {
-    return [...(this.#known.get(channelId)?.values() ?? [])];
+    return this.#known.of(channelId);
   }
 
   /** Nothing until `ensureAgents` has read them. */
@@ -99,7 +102,7 @@ export class ChannelMemberDirectory {
       const { items } = await fetching;
       if (counts()) {
         this.#agents.set(channelId, items);
-        this.#absorb(channelId, items);
+        this.#known.absorb(channelId, items);
         this.changes.emit(channelId);
       }
       return items;
@@ -112,7 +115,7 @@ export class ChannelMemberDirectory {
   async search(channelId: string, request: MemberPageRequest): Promise<MemberPage> {
     const signIn = this.#signIn;
     const page = await this.#client.fetchChannelMemberPage(channelId, request);
-    if (signIn === this.#signIn && this.#absorb(channelId, page.items)) {
+    if (signIn === this.#signIn && this.#known.absorb(channelId, page.items)) {
       this.changes.emit(channelId);
     }
     return page;
@@ -148,18 +151,11 @@ export class ChannelMemberDirectory {
     if (pager || hadAgents || wereComing) this.changes.emit(channelId);
   }
 
-  applyUserUpdated({ id, displayName, avatar }: UserUpdatedUser): void {
-    for (const [channelId, members] of this.#known) {
-      const member = members.get(id);
-      if (!member) continue;
-      const name = displayName ?? member.name;
-      if (name === member.name && avatar === member.avatar) continue;
-      const next = { ...member, name, avatar };
-      members.set(id, next);
+  applyUserUpdated(user: UserUpdatedUser): void {
+    this.#known.applyUserUpdated(user, (channelId, member) => {
       const pager = this.#pagers.get(channelId);
-      if (pager?.items.some((item) => item.id === id)) pager.upsert(next);
-      this.changes.emit(channelId);
-    }
+      if (pager?.items.some(({ id }) => id === member.id)) pager.upsert(member);
+    });
   }
 
   clearOnLogout(): void {
@@ -178,7 +174,7 @@ export class ChannelMemberDirectory {
       fetch: (page) => this.#fetchPage(channelId, page),
       idOf: (member) => member.id,
       onPage: (members) => {
-        this.#absorb(channelId, members);
+        this.#known.absorb(channelId, members);
         this.changes.emit(channelId);
       },
     });
@@ -202,31 +198,5 @@ export class ChannelMemberDirectory {
       if (error instanceof KelvoApiError && error.status === 403) return noMembers;
       throw error;
     }
-  }
-
-  /** Remembers the members; tells whether they show anything new. */
-  #absorb(channelId: string, members: readonly ChannelMemberLite[]): boolean {
-    const known = this.#known.get(channelId) ?? new Map<string, ChannelMemberLite>();
-    this.#known.delete(channelId);
-    this.#known.set(channelId, known);
-    let changed = false;
-    for (const member of members) {
-      const old = known.get(member.id);
-      changed ||=
-        member.name !== old?.name ||
-        member.avatar !== old.avatar ||
-        member.memberType !== old.memberType;
-      known.set(member.id, member);
-    }
-    dropOldest(known, knownLimit);
-    dropOldest(this.#known, channelLimit);
-    return changed;
-  }
-}
-
-function dropOldest(map: Map<string, unknown>, limit: number): void {
-  for (const key of map.keys()) {
-    if (map.size <= limit) return;
-    map.delete(key);
   }
 }

@@ -4,6 +4,7 @@ import { ChannelMemberLite } from '../../protocol/channel_member';
 import { SteadyReads } from '../link/steady_reads';
 import { type ChannelMemberClient, ChannelMemberDirectory } from './channel_member_directory';
 import { ChannelMemberSearch } from './channel_member_search';
+import { KnownMembers } from './known_members';
 
 const member = (id: string, values: Partial<ChannelMemberLite> = {}) =>
   ChannelMemberLite.of({ id, name: id, ...values });
@@ -24,6 +25,7 @@ beforeEach(() => {
   fetchPage = vi.fn(async (_, { q }) => page(...(q ? [`${q}1`, `${q}2`] : ['ann', 'bob'])));
   fetchAgents = vi.fn(async () => page('bot'));
   directory = new ChannelMemberDirectory({
+    known: new KnownMembers(),
     reads: new SteadyReads(),
     client: { fetchChannelMemberPage: fetchPage, fetchChannelAgents: fetchAgents },
     currentMemberId: () => memberId,

@@ -1,9 +1,9 @@
 import { type Unsubscribe, type ValueListenable, ValueNotifier } from '../../core/notifier';
 import { sameValue } from '../../core/same_value';
-import type { ChannelMemberDirectory } from '../../data/channels/channel_member_directory';
 import type { ChannelMosaicDirectory } from '../../data/channels/channel_mosaic_directory';
 import { compareForList } from '../../data/channels/channel_order';
 import type { ChannelRepository } from '../../data/channels/channel_repository';
+import type { KnownMembers } from '../../data/channels/known_members';
 import type { UserCardCache } from '../../data/channels/user_card_cache';
 import type { MyAgents } from '../../data/people/my_agents';
 import type { PresenceRepository } from '../../data/people/presence_repository';
@@ -22,7 +22,7 @@ interface ChatListSetup {
   myId: () => string | undefined;
   myProfile: () => ChatMemberProfile;
   cards?: UserCardCache;
-  members?: ChannelMemberDirectory;
+  members?: Pick<KnownMembers, 'memberOf' | 'changes'>;
   mosaics?: ChannelMosaicDirectory;
   /** Runs a rebuild soon; never asked for a second one before the first has run. */
   schedule: (rebuild: () => void) => void;

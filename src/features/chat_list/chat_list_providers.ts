@@ -17,7 +17,7 @@ export const controller: Provider<ChatListController> = provider('chatListContro
     presence: ref.get(StartProviders.presenceRepository),
     client: ref.get(StartProviders.restClient),
     cards: ref.get(StartProviders.userCards),
-    members: ref.get(StartProviders.channelMemberDirectory),
+    members: ref.get(StartProviders.knownMembers),
     mosaics: ref.get(StartProviders.channelMosaicDirectory),
     myId: () => auth.value.memberId,
     myProfile: () => {

@@ -3,6 +3,7 @@ import { ValueNotifier } from '../../core/notifier';
 import { override, ProviderContainer } from '../../core/providers';
 import { ContainerContext } from '../../core/use_provider';
 import { ChannelMemberDirectory } from '../../data/channels/channel_member_directory';
+import { KnownMembers } from '../../data/channels/known_members';
 import * as DataProviders from '../../data/data_providers';
 import { SteadyReads } from '../../data/link/steady_reads';
 import * as PlatformProviders from '../../data/platform_providers';
@@ -24,6 +25,7 @@ const agents = ['阿启', '小车'].map((name) =>
 );
 
 const members = new ChannelMemberDirectory({
+  known: new KnownMembers(),
   reads: new SteadyReads(),
   currentMemberId: () => 'me',
   client: {

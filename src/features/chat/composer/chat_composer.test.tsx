@@ -3,6 +3,7 @@ import { cdp, userEvent } from 'vitest/browser';
 import { ValueNotifier } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
+import { KnownMembers } from '../../../data/channels/known_members';
 import * as DataProviders from '../../../data/data_providers';
 import { SessionGovernor } from '../../../data/link/session_governor';
 import { SteadyReads } from '../../../data/link/steady_reads';
@@ -46,6 +47,7 @@ async function showComposer(
     openProfile: () => {},
   };
   const members = new ChannelMemberDirectory({
+    known: new KnownMembers(),
     reads: new SteadyReads(),
     currentMemberId: () => 'me',
     client: {

@@ -121,6 +121,6 @@ export class KeptDrafts {
 
 export const keptDrafts: Provider<KeptDrafts> = provider('keptDrafts', (ref) => {
   const channels = ref.get(StartProviders.channelRepository);
-  const members = ref.get(StartProviders.channelMemberDirectory);
+  const members = ref.get(StartProviders.knownMembers);
   return keepingTexts(ref, (texts) => new KeptDrafts({ texts, channels, members }));
 });

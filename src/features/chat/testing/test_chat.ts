@@ -1,6 +1,7 @@
 import { ValueNotifier } from '../../../core/notifier';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
+import { KnownMembers } from '../../../data/channels/known_members';
 import { UserCardCache } from '../../../data/channels/user_card_cache';
 import { SteadyReads } from '../../../data/link/steady_reads';
 import { ChatSessionStore } from '../../../data/messages/chat_session_store';
@@ -51,6 +52,7 @@ export class TestChat {
     new SteadyReads(),
   );
   readonly members = new ChannelMemberDirectory({
+    known: new KnownMembers(),
     reads: new SteadyReads(),
     client: {
       fetchChannelMemberPage: async () => ({ items: [], nextCursor: undefined }),

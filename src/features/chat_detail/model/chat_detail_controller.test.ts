@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
+import { KnownMembers } from '../../../data/channels/known_members';
 import { SteadyReads } from '../../../data/link/steady_reads';
 import { settled } from '../../../data/testing/message_stand_ins';
 import type { ChannelSummary } from '../../../protocol/channel';
@@ -40,6 +41,7 @@ async function open(
     nextCursor: undefined,
   }));
   const members = new ChannelMemberDirectory({
+    known: new KnownMembers(),
     reads: new SteadyReads(),
     client: {
       fetchChannelMemberPage: fetchMembers,
