@@ -107,7 +107,7 @@ export function taskDetail(world: World, task: Task, viewerId: string) {
     ...taskRow(world, task, viewerId),
     deps: deps.slice(0, LISTED_DEPS).map(taskRef),
     depsMore: Math.max(0, deps.length - LISTED_DEPS),
-    notes: task.notes.slice(-20),
+    notes: task.notes.slice(-5),
     reworks: reworks.map(({ taskId, title, status, assigneeId }, index) => ({
       taskId,
       title,
