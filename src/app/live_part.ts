@@ -2,15 +2,15 @@ import type { ProviderContainer } from '../core/providers';
 import * as DataProviders from '../data/data_providers';
 import * as PlatformProviders from '../data/platform_providers';
 import { followSignIn } from '../data/sign_in_steps';
-import { keptDrafts } from '../features/chat/composer/kept_drafts';
+import { refusedMessages } from '../features/chat/composer/refused_messages';
 import { themePref } from '../features/me/theme_pref';
 import { TypingInSight } from '../widgets/keyboard/typing_in_sight';
 
 /** The live link and all that it feeds; also what nobody misses before the first screen stands. */
 export function startLivePart(container: ProviderContainer): void {
-  const messages = container.get(DataProviders.messageRepository);
   void container.get(DataProviders.keptMessages).restore();
-  container.get(keptDrafts).follow(messages);
+  // It listens from now on.
+  container.get(refusedMessages);
   const typing = new TypingInSight(container.get(PlatformProviders.windowMetrics));
   container.onDispose(() => typing.dispose());
   noteTheme(container);

@@ -23,6 +23,7 @@ import { TestChat } from '../testing/test_chat';
 import { startDrafts } from '../testing/test_drafts';
 import { ChatComposer, type ChatComposerHandle } from './chat_composer';
 import { keptDrafts } from './kept_drafts';
+import { refusedMessages } from './refused_messages';
 
 const people = ['周宁', '周宁宁', 'Anna'].map((name) => ChannelMemberLite.of({ id: name, name }));
 const quoted = Message.of({ id: 'q', senderName: '沈一帆', text: '周五能好吗' });
@@ -63,7 +64,7 @@ async function showComposer(
   governor.sendFrame = (frame) => commands.push(frame as (typeof commands)[0]) > 0;
   const picture = new File(['…'], '图.png', { type: 'image/png' });
   const { messages, channels } = chat;
-  const { drafts } = startDrafts({ storage, messages, channels, members });
+  const { drafts, refused } = startDrafts({ storage, messages, channels, members });
   const container = new ProviderContainer([
     override(DataProviders.authBootstrap, undefined),
     override(DataProviders.channelMemberDirectory, members),
@@ -79,6 +80,7 @@ async function showComposer(
       }),
     ),
     override(keptDrafts, drafts),
+    override(refusedMessages, refused),
   ]);
   const view = chat.open();
   const composer: { current: ChatComposerHandle | null } = { current: null };

@@ -25,6 +25,7 @@ import { draftExtras } from './draft_extras';
 import { HoldBar } from './hold_bar';
 import { keptDrafts } from './kept_drafts';
 import { MentionPanelSlot } from './mention_panel';
+import { refusedMessages } from './refused_messages';
 import { StagedBar } from './staged_bar';
 import { useStopChoice } from './stop_choice';
 import { TextField } from './text_field';
@@ -99,6 +100,7 @@ function useComposer(chat: ChatViewController): ComposerState {
     chat,
     page: useChatPage(),
     drafts: useProvider(keptDrafts),
+    refused: useProvider(refusedMessages),
     extras: useProvider(draftExtras),
     members: useProvider(DataProviders.channelMemberDirectory),
     gateway: useProvider(DataProviders.mediaCaptureGateway),

@@ -12,7 +12,7 @@ test('what was sent does not come back with a page of the same chat that leaves 
   const chat = new TestChat();
   const { channels, messages, members } = chat;
   const storage = new MemoryKeyValueStorage();
-  const { drafts } = startDrafts({ storage, messages, channels, members });
+  const { drafts, refused } = startDrafts({ storage, messages, channels, members });
   const page = {
     channelId: 'c',
     hint: () => {},
@@ -37,6 +37,7 @@ test('what was sent does not come back with a page of the same chat that leaves 
       chat: view,
       page,
       drafts,
+      refused,
       extras,
       members,
       gateway,

@@ -14,15 +14,17 @@ import type { ChatPageSeam } from '../chat_page_seam';
 import { messageKeyOf } from '../model/chat_row_list';
 import type { ChatViewController } from '../model/chat_view_controller';
 import type { DraftExtras } from './draft_extras';
-import type { KeptDrafts, OpenComposer, PickedMention } from './kept_drafts';
+import type { KeptDrafts, PickedMention } from './kept_drafts';
 import { MentionChoice } from './mention_choice';
 import { MessageInput } from './message_input';
+import type { OpenComposer, RefusedMessages } from './refused_messages';
 import { VoiceRecording } from './voice_recording';
 
 export interface ComposerSetup {
   readonly chat: ChatViewController;
   readonly page: ChatPageSeam;
   readonly drafts: KeptDrafts;
+  readonly refused: RefusedMessages;
   readonly extras: DraftExtras;
   readonly members: ChannelMemberDirectory;
   readonly gateway: MediaCaptureGateway;
@@ -106,7 +108,7 @@ export class ComposerState {
   /** The composer is on screen, until what is returned is called. */
   start(): Unsubscribe {
     this.#live = true;
-    const stops = [this.#setup.drafts.noteComposer(this.#noted), this.#followQuoted()];
+    const stops = [this.#setup.refused.noteComposer(this.#noted), this.#followQuoted()];
     return () => {
       this.#live = false;
       this.saveDraft();
@@ -142,8 +144,8 @@ export class ComposerState {
 
   /** Shows what is written as the chat's draft in the conversation list, and to the page that comes next. */
   saveDraft(): void {
-    const { chat, drafts } = this.#setup;
-    if (this.#isOwn && drafts.isNewest(this.#noted)) {
+    const { chat, refused } = this.#setup;
+    if (this.#isOwn && refused.isNewest(this.#noted)) {
       chat.writing.saveDraft(this.input.text.value);
     }
   }

@@ -112,14 +112,14 @@ test('each tab has its own draft; those of closed tabs come back one after the o
 });
 
 test('words refused after the member has left the chat are its draft again', async () => {
-  const { channels, drafts, messages } = await start('me');
+  const { channels, drafts, refused, messages } = await start('me');
   const refuse = () => {
     const echo = { id: 'local-1', channelId: 'left', text: '@周宁 在吗', mentions: ['usr_zhou'] };
     messages.own.appendLocalMessage(Message.of(echo), { clientMsgId: '1' });
     messages.applyRejected(ClientMsgRejectedEnvelope.of({ channelId: 'left', clientMsgId: '1' }));
   };
   const takenBack: string[] = [];
-  const leave = drafts.noteComposer({
+  const leave = refused.noteComposer({
     channelId: 'left',
     takeBack: ({ text }) => takenBack.push(text),
   });

@@ -1,15 +1,8 @@
-import type { Unsubscribe } from '../../../core/notifier';
 import { type Provider, provider } from '../../../core/providers';
 import { listOf, type RecordOf, record, text } from '../../../core/record';
 import { keepingTexts } from '../../../data/keeping_texts';
 import type { KeptTexts } from '../../../data/kept_texts';
-import { everyoneId, everyoneName } from '../../../data/messages/mention_rule';
-import type {
-  MessageRejection,
-  MessageRepository,
-} from '../../../data/messages/message_repository';
 import * as StartProviders from '../../../data/start_providers';
-import type { Message } from '../../../protocol/message';
 
 /** A mention as it stands in the text, after its at sign, and whom it means. */
 export const PickedMention = record({ name: text(), id: text() });
@@ -25,15 +18,6 @@ interface KeptDraftsSetup {
     draftOf(channelId: string): string;
     setDraft(channelId: string, text: string): void;
   };
-  readonly members: {
-    memberOf(channelId: string, userId: string): { readonly name: string } | undefined;
-  };
-}
-
-export interface OpenComposer {
-  readonly channelId: string;
-  /** Adds a message that the server refused to what is written. */
-  readonly takeBack: (refused: Message, mentions: readonly PickedMention[]) => void;
 }
 
 /** What the member is writing, chat by chat: it does not go with the page. */
@@ -42,7 +26,6 @@ export class KeptDrafts {
   readonly loaded: Promise<void>;
   readonly #setup: KeptDraftsSetup;
   readonly #drafts = new Map<string, KeptDraft>();
-  readonly #composers = new Set<OpenComposer>();
 
   constructor(setup: KeptDraftsSetup) {
     this.#setup = setup;
@@ -60,52 +43,9 @@ export class KeptDrafts {
     this.#setup.texts.put(channelId, draft.text.trim() && JSON.stringify(draft));
   }
 
-  /** From now on, messages that the server refuses are for their writer to change. */
-  follow(messages: Pick<MessageRepository, 'rejections'>): void {
-    messages.rejections.listen((rejection) => this.#takeBack(rejection));
-  }
-
-  /** A composer is there, until what is returned is called. */
-  noteComposer(composer: OpenComposer): Unsubscribe {
-    this.#composers.add(composer);
-    return () => this.#composers.delete(composer);
-  }
-
-  /** False once the same chat has been opened again, though the page of this one is still there. */
-  isNewest(composer: OpenComposer): boolean {
-    const newest = this.#composerOf(composer.channelId);
-    return newest === undefined || newest === composer;
-  }
-
   clearOnLogout(): Promise<void> {
     this.#drafts.clear();
     return this.#setup.texts.clearOnLogout();
-  }
-
-  #composerOf(channelId: string): OpenComposer | undefined {
-    return [...this.#composers].findLast((composer) => composer.channelId === channelId);
-  }
-
-  #takeBack({ channelId, refused, watched }: MessageRejection): void {
-    if (!refused || watched) return;
-    const mentions = this.#mentionsOf(refused);
-    const composer = this.#composerOf(channelId);
-    if (composer) composer.takeBack(refused, mentions);
-    if (composer || !refused.text) return;
-    const { channels } = this.#setup;
-    const written = channels.draftOf(channelId);
-    const text = written ? `${written}\n${refused.text}` : refused.text;
-    const known = this.draftOf(channelId)?.mentions ?? [];
-    this.keep(channelId, { text, mentions: [...known, ...mentions] });
-    channels.setDraft(channelId, text);
-  }
-
-  #mentionsOf({ channelId, mentions = [] }: Message): readonly PickedMention[] {
-    return mentions.flatMap((id) => {
-      const { members } = this.#setup;
-      const name = id === everyoneId ? everyoneName : members.memberOf(channelId, id)?.name;
-      return name ? { id, name } : [];
-    });
   }
 
   async #load(): Promise<void> {
@@ -121,6 +61,5 @@ export class KeptDrafts {
 
 export const keptDrafts: Provider<KeptDrafts> = provider('keptDrafts', (ref) => {
   const channels = ref.get(StartProviders.channelRepository);
-  const members = ref.get(StartProviders.knownMembers);
-  return keepingTexts(ref, (texts) => new KeptDrafts({ texts, channels, members }));
+  return keepingTexts(ref, (texts) => new KeptDrafts({ texts, channels }));
 });

@@ -1,10 +1,10 @@
 import { KeptTexts } from '../../../data/kept_texts';
-import type { MessageRepository } from '../../../data/messages/message_repository';
 import type { TabClaims } from '../../../platform/tab_claims';
 import { KeptDrafts } from '../composer/kept_drafts';
+import { RefusedMessages } from '../composer/refused_messages';
 
 type TextsSetup = ConstructorParameters<typeof KeptTexts>[0];
-type DraftsSetup = ConstructorParameters<typeof KeptDrafts>[0];
+type RefusedSetup = ConstructorParameters<typeof RefusedMessages>[0];
 
 /** For tests: the drafts of a page that has just started. Without `tabs`, it is the only one. */
 export function startDrafts({
@@ -12,16 +12,13 @@ export function startDrafts({
   tab = { getItem: () => null, setItem: () => {}, removeItem: () => {} },
   tabs = { claim: async () => true },
   memberId = () => 'me',
-  messages,
   ...stores
 }: Pick<TextsSetup, 'storage'> &
   Partial<Pick<TextsSetup, 'tab' | 'memberId'>> &
-  Omit<DraftsSetup, 'texts'> & {
-    messages: MessageRepository;
+  Omit<RefusedSetup, 'drafts'> & {
     tabs?: Pick<TabClaims, 'claim'>;
   }) {
   const texts = new KeptTexts({ storage, tab, tabs, memberId });
-  const drafts = new KeptDrafts({ texts, ...stores });
-  drafts.follow(messages);
-  return { texts, drafts };
+  const drafts = new KeptDrafts({ texts, channels: stores.channels });
+  return { texts, drafts, refused: new RefusedMessages({ drafts, ...stores }) };
 }
