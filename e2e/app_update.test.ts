@@ -14,12 +14,11 @@ interface HostWindow {
 
 /** A host app that can install packages, and a server that offers one. */
 async function offer(page: Page, shell: object) {
-  await page.route('**/api/desktop/update-android.json', (route) =>
-    route.fulfill({ json: { shell: { androidUrl: '/packages/new.apk', ...shell } } }),
-  );
-  await page.route('**/packages/new.apk', (route) =>
-    route.fulfill({ body: Buffer.alloc(packageSize) }),
-  );
+  const { faults } = app.server;
+  faults.answer('/api/desktop/update-android.json', {
+    shell: { androidUrl: '/packages/new.apk', ...shell },
+  });
+  faults.answerPage('/packages/new.apk', '0'.repeat(packageSize));
   await page.addInitScript(() => {
     const host = window as unknown as HostWindow;
     const shared = {

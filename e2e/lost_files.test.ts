@@ -50,3 +50,11 @@ test('a first start that loses each file once is whole', async () => {
   await page.getByTestId('org-org_yunshan').waitFor();
   expect(lost.size).toBeGreaterThan(100);
 });
+
+test('a start that fails says so, and comes as soon as it can', async () => {
+  const script = '**/assets/index-*.js';
+  const page = await app.open({ prepare: (page) => page.route(script, (route) => route.abort()) });
+  await page.getByRole('link', { name: '重试' }).waitFor();
+  await page.unroute(script);
+  await page.locator('[data-row]').first().waitFor();
+});

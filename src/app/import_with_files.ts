@@ -22,18 +22,19 @@ function askFor(path: string): Promise<unknown> | undefined {
   if (asked.has(path)) return asked.get(path);
   const link = links.get(path) ?? document.createElement('link');
   links.set(path, link);
+  const isStyle = path.endsWith('.css');
   // Styles that load later have the last word: they stand behind the start page's, which are in its body. The order is
   // that of asking, whatever comes first.
   if (!link.isConnected) document.body.append(link);
-  const coming = fetchFile(path).then(
-    () =>
-      new Promise((resolve, reject) => {
-        link.onload = resolve;
-        link.onerror = () => reject(new Error(`Failed to load ${path}`));
-        link.href = path;
-        link.rel = path.endsWith('.css') ? 'stylesheet' : 'modulepreload';
-      }),
-  );
+  const coming = fetchFile(path).then(() => {
+    link.href = path;
+    link.rel = isStyle ? 'stylesheet' : 'modulepreload';
+    if (!isStyle) return;
+    return new Promise((resolve, reject) => {
+      link.onload = resolve;
+      link.onerror = () => reject(new Error(`Failed to load ${path}`));
+    });
+  });
   asked.set(path, coming);
   coming.catch(() => asked.delete(path));
   return coming;

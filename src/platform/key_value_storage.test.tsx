@@ -71,6 +71,6 @@ test('a damaged value fails its read instead of passing for an absent one', asyn
   expect(await storage.read('a')).toBe('1');
 });
 
-test('this page has a sealed storage', () => {
-  expect(openKeyValueStorage()).toBeInstanceOf(SealedKeyValueStorage);
+test('this page has a sealed storage', async () => {
+  expect(await openKeyValueStorage()).toBeInstanceOf(SealedKeyValueStorage);
 });
