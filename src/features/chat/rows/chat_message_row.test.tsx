@@ -99,8 +99,13 @@ test('a message that takes long to send says so, and one that failed can be sent
   await expect.element(spinner).toBeVisible();
   const [row] = rows;
   if (row) row.value = { ...vm, sendState: 'failed' };
-  await screen.getByRole('button', { name: '重新发送' }).click();
+  await expect.poll(() => spinner.elements()).toHaveLength(0);
+  const again = screen.getByRole('button', { name: '重新发送' });
+  await again.click();
   expect(retry).toHaveBeenCalledWith('local-1');
+  // It shows that it tries, though that fails at once.
+  await expect.element(spinner).toBeVisible();
+  await expect.element(again).toBeVisible();
   await expect.poll(() => spinner.elements()).toHaveLength(0);
 });
 
