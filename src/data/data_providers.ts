@@ -176,6 +176,7 @@ export const messageRepository: Provider<MessageRepository> = provider(
 export const keptMessages: Provider<KeptMessages> = provider('keptMessages', (ref) => {
   const others = {
     files: ref.get(PlatformProviders.files),
+    storage: ref.get(PlatformProviders.storage),
     memberId: memberId(ref),
     messages: ref.get(messageRepository),
   };

@@ -61,14 +61,6 @@ export class KeptTexts {
     return this.#ownKeys === own ? kept : new Map();
   }
 
-  /** Of all that is stored, also by other tabs. */
-  async ids(): Promise<ReadonlySet<string>> {
-    const own = this.#ownKeys;
-    const keys = [...(await this.#setup.storage.readAll()).keys()];
-    const ours = keys.filter((key) => key.startsWith(own));
-    return new Set(ours.map((key) => key.slice(own.length).split(' ')[0] ?? ''));
-  }
-
   pageGoes(): void {
     if (this.#unstored.size === 0) return;
     this.#setup.tab?.setItem(this.#lateKey, JSON.stringify([...this.#unstored]));

@@ -39,7 +39,7 @@ function device() {
       memberId: () => memberId,
       area: 'unsent.',
     });
-    const kept = new KeptMessages({ files, texts, messages, memberId: () => memberId });
+    const kept = new KeptMessages({ files, storage, texts, messages, memberId: () => memberId });
     await kept.restore();
     const frames: { clientMsgId: string; text: string }[] = [];
     const uploads: (() => void)[] = [];
@@ -233,6 +233,20 @@ test('one that waits in a session is in no other after a reload', async () => {
   now.scope = 'none';
   await next.load();
   expect(next.shown().map(([text]) => text)).toEqual(['看看', '在吗']);
+});
+
+test('a file goes once its message is gone, and not while another tab sends it', async () => {
+  const { open, files } = device();
+  const first = await open();
+  await first.sendPicture('on its way');
+  await (await files.create('unsent_files/local-gone')).close();
+  await open();
+  expect(await files.list('unsent_files')).toHaveLength(2);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 660_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await open();
+  const [echo] = first.messages.messagesOf('c');
+  expect(await files.list('unsent_files')).toEqual([echo?.id]);
 });
 
 test('nothing is left for the next member', async () => {

@@ -13,6 +13,7 @@ import {
 } from '../../core/record';
 import { nowMs } from '../../core/time_stamp_util';
 import type { FileStore } from '../../platform/file_store';
+import type { KeyValueStorage } from '../../platform/key_value_storage';
 import { Message } from '../../protocol/message';
 import type { KeptTexts } from '../kept_texts';
 import * as LocalMediaUrl from './local_media_url';
@@ -21,6 +22,8 @@ import { clientMsgIdOf, type UnsentMessage } from './unsent_messages';
 
 interface KeptMessagesSetup {
   readonly texts: KeptTexts;
+  /** Where the texts are. */
+  readonly storage: Pick<KeyValueStorage, 'readAll'>;
   readonly files: FileStore;
   readonly memberId: () => string | undefined;
   readonly messages: MessageRepository;
@@ -192,10 +195,10 @@ export class KeptMessages {
 
   /** Deletes files whose messages are gone: a page may end before it has done so. */
   async #sweepFiles(): Promise<void> {
-    const { files, texts } = this.#setup;
-    const ids = await texts.ids();
+    const { files, storage } = this.#setup;
+    const keys = [...(await storage.readAll()).keys()].join();
     for (const name of await files.list(root)) {
-      const file = ids.has(name) ? undefined : await files.read(pathOf(name));
+      const file = keys.includes(name) ? undefined : await files.read(pathOf(name));
       // Another tab may be about to store its message.
       if (file && file.lastModified < nowMs() - sweepAge) await this.#deleteFile(name);
     }

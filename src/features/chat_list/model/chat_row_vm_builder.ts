@@ -166,11 +166,8 @@ function previewOf(
   const hidesOwn = selected || row.status === 'dissolved' || row.peerDeactivated;
   const failed = hidesOwn ? undefined : inputs.failedOf?.(row.id);
   if (failed) {
-    const lastMessage = hasUnread ? row.lastMessage : failed;
-    return {
-      ...messagePreview({ ...row, lastMessage }, inputs.myId),
-      previewPrefix: '[发送失败]',
-    };
+    const shown = hasUnread ? row : { ...row, lastMessage: failed };
+    return { ...messagePreview(shown, inputs.myId), previewPrefix: '[发送失败]' };
   }
   if (hasUnread) return messagePreview(row, inputs.myId);
   const draft = hidesOwn ? '' : inputs.draftOf?.(row.id);
