@@ -2,6 +2,7 @@ import { LateAnswers } from '../../core/late_answers';
 import { Emitter } from '../../core/notifier';
 import type { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
 import type { Message } from '../../protocol/message';
+import { isAgentPeer } from '../people/is_agent_peer';
 import {
   type DmProjectOptionClient,
   DmProjectOptionSearch,
@@ -241,7 +242,7 @@ export class ChatSessionStore {
     const row = this.#setup.channels.channelOf(channelId);
     if (!ownId || !row) return;
     const peerId = row.channelType === 'dm' ? dmPeerIdOf(row, ownId) : undefined;
-    if (!peerId || !this.#isAgentPeer(channelId, peerId)) {
+    if (!peerId || !isAgentPeer(this.#setup, channelId, peerId)) {
       this.#put(channelId, undefined);
       return;
     }
@@ -259,16 +260,6 @@ export class ChatSessionStore {
     const [selection, buckets] = answer;
     if (selection.hasOptions) this.#select(channelId, selection, buckets);
     else this.#put(channelId, undefined);
-  }
-
-  #isAgentPeer(channelId: string, peerId: string): boolean {
-    const { contacts, myAgents, presence } = this.#setup;
-    return (
-      contacts.isAgentMember(peerId) ??
-      (myAgents.guideChannelIds.has(channelId) ||
-        presence.agentStatusOf(peerId) !== undefined ||
-        peerId.startsWith('agent_'))
-    );
   }
 
   #fetchBuckets(channelId: string): Promise<readonly ProjectBucketSummary[] | undefined> {

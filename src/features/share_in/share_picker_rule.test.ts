@@ -17,6 +17,7 @@ function pick(query: string) {
       guideAgents: [],
       guideChannelIds: new Set(),
       myId: 'me',
+      isAgentMember: () => undefined,
       nameOf: () => undefined,
       memberProfileOf: () => undefined,
     },

@@ -1,5 +1,6 @@
 import { dmPeerIdOf } from '../../../data/messages/chat_session_store';
 import { everyoneId } from '../../../data/messages/mention_rule';
+import { isAgentPeer } from '../../../data/people/is_agent_peer';
 import type { ChannelSummary } from '../../../protocol/channel';
 import type { Message } from '../../../protocol/message';
 import type { ChatViewSetup } from './chat_view_setup';
@@ -76,15 +77,9 @@ export class ChatPeople {
     return this.#avatars.get(userId) ?? this.#setup.contacts.avatarOf(userId);
   }
 
-  /** Whether the other member of this direct chat is an agent. Whoever knows best is asked first. */
+  /** Whether the other member of this direct chat is an agent. */
   isAgentPeer(userId: string): boolean {
-    const { channelId, myAgents, contacts, presence } = this.#setup;
-    return (
-      contacts.isAgentMember(userId) ??
-      (myAgents.guideChannelIds.has(channelId) ||
-        presence.agentStatusOf(userId) !== undefined ||
-        userId.startsWith('agent_'))
-    );
+    return isAgentPeer(this.#setup, this.#setup.channelId, userId);
   }
 
   /** Whether a member of this chat is an agent that takes commands. */

@@ -29,7 +29,7 @@ export interface ChatRowVmInputs {
   /** A message of the member that waits in the chat to be sent again. */
   failedOf?(channelId: string): Message | undefined;
   /** None while the user's card is not known. */
-  isAgentMember?(userId: string): boolean | undefined;
+  isAgentMember(userId: string): boolean | undefined;
   nameOf(userId: string): string | undefined;
   memberProfileOf(channelId: string, userId: string): ChatMemberProfile | undefined;
   /** The members in a group's avatar; none while they are not known. */

@@ -16,6 +16,7 @@ const inputs: ChatRowVmInputs = {
   agentStatusOf: () => undefined,
   isMentioned: () => false,
   selectedId: undefined,
+  isAgentMember: () => undefined,
   nameOf: () => undefined,
   memberProfileOf: () => undefined,
 };

@@ -3,6 +3,7 @@ import * as GlyphUtil from '../../../core/glyph_util';
 import { pendingIdsOf } from '../../../data/channels/channel_mosaic_directory';
 import { sortedForList } from '../../../data/channels/channel_order';
 import * as GuideAggregateRule from '../../../data/channels/guide_aggregate_rule';
+import { isAgentPeer } from '../../../data/people/is_agent_peer';
 import * as PresenceCtxRule from '../../../data/people/presence_ctx_rule';
 import type { ChannelSummary } from '../../../protocol/channel';
 import { accentOf, mosaicCellOf, mosaicMemberIds } from '../../../widgets/chat_row/avatar_rules';
@@ -54,14 +55,15 @@ export function buildRow(
   const isRep = id === repId;
   const isDm = row.channelType === 'dm';
   const peerId = isDm ? row.peerId : undefined;
-  const isAgentPeer = peerId !== undefined && isAgent(inputs, id, peerId);
+  const sources = { contacts: inputs, myAgents: inputs, presence: inputs };
+  const isAgent = peerId !== undefined && isAgentPeer(sources, id, peerId);
   const guide = isRep ? inputs.guideAgents.find((agent) => agent.dmChannelId === id) : undefined;
   const agentId = guide?.id ?? peerId;
   const title = guide?.name || row.remark || row.name;
   const selected = isRep
     ? inputs.selectedId !== undefined && inputs.guideChannelIds.has(inputs.selectedId)
     : id === inputs.selectedId;
-  const work = isAgentPeer ? agentWork(inputs, id, agentId ?? peerId) : groupWork(inputs, row);
+  const work = isAgent ? agentWork(inputs, id, agentId ?? peerId) : groupWork(inputs, row);
   const counts = isRep ? guideCounts(inputs) : row;
   const { previewPrefix, ...preview } = previewOf(inputs, row, selected, work);
   const mention = !selected && inputs.isMentioned(id) ? '[有人@我] ' : '';
@@ -70,13 +72,13 @@ export function buildRow(
     key: isRep ? guideRowKey : id,
     channelId: id,
     title,
-    avatarKind: !isDm ? 'group' : isAgentPeer ? 'agent' : 'human',
-    accent: accentOf(agentId ?? id, isAgentPeer),
+    avatarKind: !isDm ? 'group' : isAgent ? 'agent' : 'human',
+    accent: accentOf(agentId ?? id, isAgent),
     glyph: GlyphUtil.glyphOf(title) || '?',
     avatar: (isRep ? guide?.avatar : isDm ? row.avatar : undefined) || undefined,
     mosaic: isDm ? [] : mosaicOf(inputs, row),
-    dot: isAgentPeer ? agentDot(work.shown) : humanDot(inputs, peerId),
-    isAgent: isAgentPeer && !isRep,
+    dot: isAgent ? agentDot(work.shown) : humanDot(inputs, peerId),
+    isAgent: isAgent && !isRep,
     projectName: isDm ? undefined : projectNameOf(inputs, row),
     deviceText: isRep ? `${inputs.guideAgents.length} 台设备` : undefined,
     muted: counts.muted,
@@ -195,16 +197,6 @@ function agentDot(shown: PresenceCtxRule.ShownPresenceKind = 'off'): ChatPresenc
 function humanDot(inputs: ChatRowVmInputs, peerId: string | undefined): ChatPresenceDot {
   if (peerId === undefined) return 'none';
   return inputs.humanStateOf(peerId) === 'online' ? 'on' : 'idle';
-}
-
-/** Whoever knows best is asked first. */
-function isAgent(inputs: ChatRowVmInputs, channelId: string, peerId: string): boolean {
-  return (
-    inputs.isAgentMember?.(peerId) ??
-    (inputs.guideChannelIds.has(channelId) ||
-      inputs.agentStatusOf(peerId) !== undefined ||
-      peerId.startsWith('agent_'))
-  );
 }
 
 function projectNameOf(inputs: ChatRowVmInputs, row: ChannelSummary): string | undefined {
