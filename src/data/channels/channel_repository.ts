@@ -11,6 +11,7 @@ import type {
   ClientMsgNewEnvelope,
 } from '../../protocol/server_envelopes';
 import type { UserUpdatedUser } from '../../protocol/user_card';
+import { AnsweredRows } from './answered_rows';
 import { ChannelRows, type ListedChannel } from './channel_rows';
 import {
   isCounted,
@@ -28,6 +29,7 @@ import {
   withReading,
 } from './row_merges';
 import { UnreadCount, type UnreadCountHooks } from './unread_count';
+import { mentions, UnreadMentions } from './unread_mentions';
 
 /** What the repository asks of the window, which alone reads the list from the server. */
 export interface ChannelWindowHooks extends UnreadCountHooks {
@@ -73,10 +75,8 @@ export class ChannelRepository {
   readonly #badge = new UnreadCount();
   readonly #rows = new ChannelRows();
   #syncSettled = false;
-  /** Unread messages that mention the member, by channel. */
-  readonly #mentions = new Map<string, readonly Message[]>();
-  /** How recent each chat was when the member read it here. */
-  readonly #readMarks = new Map<string, number>();
+  readonly #answered = new AnsweredRows((id) => this.holdCountOf?.(id) ?? 0);
+  readonly #mentions = new UnreadMentions();
   readonly #drafts = new Map<string, string>();
   readonly #failed = new Map<string, Message>();
   readonly #leftGroups = new Set<string>();
@@ -226,10 +226,8 @@ export class ChannelRepository {
     if (!channelId || !message.id) return;
     const me = this.#currentMemberId();
     const mine = message.senderId === me;
-    const mentionsMe = !mine && !!me && !!message.mentions?.some((id) => id === me || id === 'all');
-    if (mentionsMe) {
-      this.#mentions.set(channelId, [...(this.#mentions.get(channelId) ?? []), message]);
-    }
+    const mentionsMe = mentions(message, me);
+    if (mentionsMe) this.#mentions.add(channelId, message);
     this.#update(channelId, (row) => withMessage(row, { message, mine }));
     this.#forgetReadMentions(channelId);
     if (this.#rows.has(channelId)) {
@@ -261,7 +259,10 @@ export class ChannelRepository {
     if (!channel.id) return;
     this.#leftGroups.delete(channel.id);
     const upserted = (old?: ListedChannel) =>
-      this.#asKnownHere(old ? keepProject(keepCounts(channel, old), old) : channel, old?.turn ?? 0);
+      this.#answered.asKnownHere(
+        old ? keepProject(keepCounts(channel, old), old) : channel,
+        old?.turn ?? 0,
+      );
     this.late.note(channel.id, upserted);
     const old = this.#rows.get(channel.id);
     if (old) {
@@ -269,7 +270,7 @@ export class ChannelRepository {
       this.#windowHooks?.badgeShifted();
       // The event may have left before the server heard of the last reading, or before the row was read.
       const isUnsure =
-        (this.#readMarks.has(channel.id) && channel.unreadCount > old.unreadCount) ||
+        (this.#answered.wasRead(channel.id) && channel.unreadCount > old.unreadCount) ||
         isCountedPast(old, channel.lastMessage);
       if (isUnsure) this.#windowHooks?.wantRow(channel.id, false);
       return;
@@ -355,15 +356,15 @@ export class ChannelRepository {
     this.#updatePreview(channelId, messageId, (message) =>
       message.status === 'recalled' ? message : { ...message, status: 'recalled', recalledAt },
     );
-    if (this.#forgetMentions(channelId, ({ id }) => id === messageId)) this.#notify(channelId);
+    if (this.#mentions.forget(channelId, ({ id }) => id === messageId)) this.#notify(channelId);
   }
 
   // What the member does here; the server hears of it from the caller
 
   markChannelRead(channelId: string): void {
-    const wasMentioned = this.#mentions.delete(channelId);
+    const wasMentioned = this.#mentions.forget(channelId);
     const row = this.#rows.get(channelId);
-    if (row) this.#readMarks.set(channelId, row.lastActiveTs);
+    if (row) this.#answered.noteRead(row);
     const isUnread = row !== undefined && (row.unreadCount !== 0 || row.markedUnread);
     const seen = row && seenIn(row);
     this.late.note(channelId, (late) => late && withReading(late, seen));
@@ -376,7 +377,7 @@ export class ChannelRepository {
   }
 
   clearMentioned(channelId: string): void {
-    if (this.#mentions.delete(channelId)) this.#notify(channelId);
+    if (this.#mentions.forget(channelId)) this.#notify(channelId);
   }
 
   setMutedLocal(channelId: string, muted: boolean): void {
@@ -457,8 +458,8 @@ export class ChannelRepository {
     this.setWindowEnds({ atTop: true });
     this.#badge.clear();
     this.#syncSettled = false;
+    this.#answered.clear();
     this.#mentions.clear();
-    this.#readMarks.clear();
     this.#drafts.clear();
     this.#failed.clear();
     this.#leftGroups.clear();
@@ -468,18 +469,8 @@ export class ChannelRepository {
   /** The row may tell that they were read on another device. */
   #forgetReadMentions(channelId: string): void {
     const row = this.#rows.get(channelId);
-    if (row?.unreadCount === 0)
-      this.#forgetMentions(channelId, (message) => isCounted(row, message));
-  }
-
-  /** Whether none is left. */
-  #forgetMentions(channelId: string, isOver: (message: Message) => boolean): boolean {
-    const mentions = this.#mentions.get(channelId);
-    if (!mentions) return false;
-    const left = mentions.filter((message) => !isOver(message));
-    if (left.length > 0) this.#mentions.set(channelId, left);
-    else this.#mentions.delete(channelId);
-    return left.length === 0;
+    if (row?.unreadCount !== 0) return;
+    this.#mentions.forget(channelId, (message) => isCounted(row, message));
   }
 
   #put(row: ListedChannel): void {
@@ -543,29 +534,9 @@ export class ChannelRepository {
     since: ChangesSince<ListedChannel>,
     listed: ListedChannel | undefined,
   ): ListedChannel | undefined {
-    if (listed && listed.turn > since.turn) return listed;
-    const now = since.rowOf(answered.id, this.#asKnownHere(answered, since.turn));
-    if (now?.isUnsure) this.#windowHooks?.wantRow(now.id, false);
+    const now = this.#answered.upToDate(answered, since, listed);
+    if (now?.isUnsure && now !== listed) this.#windowHooks?.wantRow(now.id, false);
     return now;
-  }
-
-  /** A row from the server, less what the member has done here since. */
-  #asKnownHere(row: ChannelSummary, turn: number): ListedChannel {
-    return { ...this.#withReadMark(this.#withHold(row)), countedTo: row.lastMessage, turn };
-  }
-
-  /** The server still counts decisions whose dismissal waits here. */
-  #withHold(row: ChannelSummary): ChannelSummary {
-    const hold = this.holdCountOf?.(row.id) ?? 0;
-    if (hold === 0 || row.openDecisions === 0) return row;
-    return withOpenDecisions(row, row.openDecisions - hold);
-  }
-
-  /** What left before the server heard of the reading still counts the messages. */
-  #withReadMark(row: ChannelSummary): ChannelSummary {
-    const readAt = this.#readMarks.get(row.id);
-    if (readAt === undefined || readAt < row.lastActiveTs || row.markedUnread) return row;
-    return row.unreadCount > 0 ? { ...row, unreadCount: 0 } : row;
   }
 
   #notify(channelId?: string): void {
