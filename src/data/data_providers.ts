@@ -36,6 +36,7 @@ import {
   mediaTicketManager,
   memberId,
   myAgents,
+  onSignOut,
   presenceRepository,
   projectNews,
   pushManager,
@@ -214,11 +215,7 @@ export const sendQueue: Provider<SendQueue> = provider('sendQueue', (ref) => {
       ref.get(restClient).uploadFile({ file, name, userId: auth.value.memberId ?? '' }),
     warm: (url, name) => ref.get(attachmentCache).warmUploaded(url, name),
   });
-  ref.onDispose(
-    auth.listen(({ loggedIn }) => {
-      if (!loggedIn) queue.clearOnLogout();
-    }),
-  );
+  onSignOut(ref, () => queue.clearOnLogout());
   return queue;
 });
 

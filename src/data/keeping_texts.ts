@@ -12,12 +12,11 @@ export function keepingTexts<T extends { clearOnLogout(): Promise<void> }>(
   build: (texts: KeptTexts) => T,
   area?: string,
 ): T {
-  const auth = ref.get(StartProviders.authStore);
   const texts = new KeptTexts({
     storage: ref.get(PlatformProviders.storage),
     tab: openTabStorage(),
     tabs: new BrowserTabClaims(),
-    memberId: () => auth.value.memberId,
+    memberId: StartProviders.memberId(ref),
     area,
   });
   const keeper = build(texts);
@@ -27,13 +26,10 @@ export function keepingTexts<T extends { clearOnLogout(): Promise<void> }>(
       else if (!inBackground(state)) texts.pageStays();
     }),
   );
-  ref.onDispose(
-    auth.listen(({ loggedIn }) => {
-      if (loggedIn) return;
-      keeper.clearOnLogout().catch((error) => {
-        console.warn('[draft] the stored texts cannot be deleted', error);
-      });
-    }),
-  );
+  StartProviders.onSignOut(ref, () => {
+    keeper.clearOnLogout().catch((error) => {
+      console.warn('[draft] the stored texts cannot be deleted', error);
+    });
+  });
   return keeper;
 }

@@ -185,3 +185,12 @@ export const liveLink: Provider<ValueNotifier<LiveLink | undefined>> = provider(
 export function memberId(ref: ProviderRef): () => string | undefined {
   return () => ref.get(authStore).value.memberId;
 }
+
+/** For what is built on demand: the stores of `sign_in_steps.ts` are emptied in their order. */
+export function onSignOut(ref: ProviderRef, end: () => void): void {
+  ref.onDispose(
+    ref.get(authStore).listen((now, before) => {
+      if (before.loggedIn && !now.loggedIn) end();
+    }),
+  );
+}

@@ -34,11 +34,7 @@ export const modelSwitchCandidates: Provider<ModelSwitchCandidateRule> = provide
       client: ref.get(DataProviders.restClient),
       now: nowMs,
     });
-    ref.onDispose(
-      ref.get(DataProviders.authStore).listen(({ loggedIn }) => {
-        if (!loggedIn) rule.clearOnLogout();
-      }),
-    );
+    DataProviders.onSignOut(ref, () => rule.clearOnLogout());
     return rule;
   },
 );

@@ -42,11 +42,6 @@ export const shareSender: Provider<ShareSender> = provider('shareSender', (ref) 
     imageSizeOf,
   });
   ref.onDispose(() => sender.dispose());
-  const auth = ref.get(DataProviders.authStore);
-  ref.onDispose(
-    auth.listen(({ loggedIn }) => {
-      if (!loggedIn) sender.clearOnLogout();
-    }),
-  );
+  DataProviders.onSignOut(ref, () => sender.clearOnLogout());
   return sender;
 });

@@ -16,10 +16,6 @@ export class DraftExtras {
 
 export const draftExtras: Provider<DraftExtras> = provider('draftExtras', (ref) => {
   const extras = new DraftExtras();
-  ref.onDispose(
-    ref.get(StartProviders.authStore).listen(({ loggedIn }) => {
-      if (!loggedIn) extras.clearOnLogout();
-    }),
-  );
+  StartProviders.onSignOut(ref, () => extras.clearOnLogout());
   return extras;
 });

@@ -7,11 +7,9 @@ export const compactDefault: Provider<ValueNotifier<number | undefined>> = provi
   'compactDefault',
   (ref) => {
     const known = new ValueNotifier<number | undefined>(undefined);
-    ref.onDispose(
-      ref.get(DataProviders.authStore).listen((now, before) => {
-        if (now.memberId !== before.memberId) known.value = undefined;
-      }),
-    );
+    DataProviders.onSignOut(ref, () => {
+      known.value = undefined;
+    });
     return known;
   },
 );
