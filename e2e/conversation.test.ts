@@ -339,3 +339,28 @@ test('dots that pulse leave the page asleep', async () => {
   // Whoever listens to their turns brings several each time. Other things may still come in at first.
   await expect.poll(restylesOfTurns, { timeout: 30_000 }).toBeLessThan(12);
 });
+
+test('who listens hears what comes in once, and reads who wrote what', async () => {
+  const page = await app.open();
+  await openChat(page);
+  const { senderName } = write('图到了');
+  const said = page.getByRole('img', { name: `${senderName}：图到了`, exact: true });
+  await said.waitFor({ state: 'attached' });
+  await said.waitFor({ state: 'detached' });
+  await page.getByRole('textbox', { name: '发消息…' }).fill('谢谢');
+  await page.getByRole('button', { name: '发送' }).tap();
+  await expect
+    .poll(() => list(page).ariaSnapshot())
+    .toMatch(
+      new RegExp(
+        [
+          `- button "${senderName}"`,
+          `- text: ${senderName} 图到了`,
+          '- time: [0-9:]+',
+          '- img "我"',
+          '- text: 谢谢',
+          '- time: [0-9:]+$',
+        ].join('\\n'),
+      ),
+    );
+});

@@ -1,20 +1,22 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { afterFrame } from '../../core/after_frame';
 import { isOutOfReach } from './out_of_reach';
+import { circleTabs } from './tab_circle';
 
 /**
  * Keeps the focus on the page in front: one that comes up takes it, and has it back where it was when the
  * pages over it are gone. At first that is the element marked `data-autofocus`, if any. Focus outside of the
- * stack is left alone. A layer that `leavesFocus` takes none, not even by a tap. One that `isShut`, under a panel or on
- * its way out, gives back what the Tab key brings.
+ * stack is left alone. A layer that `leavesFocus` takes none, not even by a tap. In a panel the Tab key goes round; what
+ * a layer that `isShut`, under a panel or on its way out, gets all the same goes to the one in front.
  */
 export function useLayerFocus(
   layerRef: RefObject<HTMLElement | null>,
   {
     active,
     isShut,
+    isPanel,
     leavesFocus = false,
-  }: { active: boolean; isShut: boolean; leavesFocus?: boolean },
+  }: { active: boolean; isShut: boolean; isPanel: boolean; leavesFocus?: boolean },
 ): void {
   const last = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
@@ -22,7 +24,7 @@ export function useLayerFocus(
     const onFocus = ({ target, relatedTarget: from }: FocusEvent) => {
       if (!isShut) last.current = target as HTMLElement;
       else if (from instanceof HTMLElement && !isOutOfReach(from)) from.focus();
-      else (target as HTMLElement).blur();
+      else inFrontOf(layer)?.focus({ preventScroll: true });
     };
     layer?.addEventListener('focusin', onFocus);
     // A screen reader goes on reading a layer that is hidden while it has the focus.
@@ -38,6 +40,10 @@ export function useLayerFocus(
     layer.addEventListener('mousedown', onMouseDown);
     return () => layer.removeEventListener('mousedown', onMouseDown);
   }, [layerRef, leavesFocus]);
+  useEffect(() => {
+    const layer = layerRef.current;
+    if (layer && active && isPanel && !leavesFocus) return circleTabs(layer);
+  }, [layerRef, active, isPanel, leavesFocus]);
   useLayoutEffect(() => {
     const layer = layerRef.current;
     if (!active || leavesFocus || !layer) return;
@@ -57,4 +63,8 @@ export function useLayerFocus(
     if (last.current || layer.querySelector('[data-autofocus]')) return takeFocus();
     return afterFrame(takeFocus);
   }, [layerRef, active, leavesFocus]);
+}
+
+function inFrontOf(layer: HTMLElement | null): HTMLElement | null | undefined {
+  return layer?.parentElement?.querySelector<HTMLElement>(':scope > :not([data-behind])');
 }

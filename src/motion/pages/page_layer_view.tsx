@@ -50,7 +50,8 @@ export function PageLayerView({
   // The root view holds several places, each with a heading of its own.
   useHeadingName(layer, entry !== undefined);
   const isShut = leaving || underPanel;
-  useLayerFocus(layer, { active, isShut, leavesFocus: route?.leavesFocus });
+  const isPanel = route?.barrier !== undefined;
+  useLayerFocus(layer, { active, isShut, isPanel, leavesFocus: route?.leavesFocus });
   useUncovered(layer, covered);
 
   const motion = reduced ? route?.reducedMotion : route?.motion;
@@ -68,7 +69,7 @@ export function PageLayerView({
     return afterFrame(() => stack.enter(entry));
   }, [stack, entry]);
 
-  const isLeavingPanel = leaving && route?.barrier !== undefined;
+  const isLeavingPanel = leaving && isPanel;
   useEffect(() => {
     if (!isLeavingPanel) return;
     // Touches go through it to what it uncovers. The first frame of its way out need not wait for that.

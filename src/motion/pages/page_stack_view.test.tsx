@@ -203,6 +203,54 @@ test('what lies under an alert is neither read nor reached by keys, and has its 
   await expect.element(draft).toHaveFocus();
 });
 
+test('the Tab key goes round a panel, past what cannot be used and by text that scrolls, and nothing beneath moves', async () => {
+  const screen = await render(
+    <div style={{ width: 390, height: 600 }}>
+      <PageStackView
+        stack={stack}
+        root={
+          <div data-testid="beneath" style={{ height: 100, overflow: 'auto' }}>
+            <p style={{ height: 1000 }} />
+            <button type="button">最后一行</button>
+          </div>
+        }
+      />
+    </div>,
+  );
+  const sheet = stack.open(
+    MotionRoutes.sheet(
+      () => (
+        <div>
+          <button type="button">关闭</button>
+          <button type="button" disabled>
+            保存
+          </button>
+          <input aria-label="名字" />
+          <div inert>
+            <button type="button">返回</button>
+          </div>
+          <div role="note" style={{ height: 40, overflow: 'auto' }}>
+            <p style={{ height: 400 }}>很长的说明</p>
+          </div>
+        </div>
+      ),
+      { barrierLabel: '', barrierColor: '' },
+    ),
+  );
+  await expect.poll(() => sheet.driver.value).toBe(1);
+  const reached = async (keys: string) => {
+    await userEvent.keyboard(keys);
+    const { activeElement: one } = document;
+    return one?.getAttribute('aria-label') ?? one?.getAttribute('role') ?? one?.textContent;
+  };
+  const way: unknown[] = [];
+  for (let i = 0; i < 5; i++) way.push(await reached('{Tab}'));
+  expect(way).toEqual(['关闭', '名字', 'note', '关闭', '名字']);
+  for (let i = 0; i < 3; i++) way[i] = await reached('{Shift>}{Tab}{/Shift}');
+  expect(way.slice(0, 3)).toEqual(['关闭', 'note', '名字']);
+  expect(screen.getByTestId('beneath').element().scrollTop).toBe(0);
+});
+
 test('Escape closes an alert, but neither a page nor a word that is being written', async () => {
   const screen = await show();
   stack.open(chat());

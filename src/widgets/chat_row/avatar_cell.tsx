@@ -2,7 +2,7 @@ import { useMotionReduce } from '../../motion/motion_scope';
 import { Pressable } from '../../motion/pressable';
 import { decisionLabel } from '../controls/decision_mark';
 import styles from './avatar_cell.module.css';
-import { MiniDecisionBadge, UnreadBadge } from './chat_row_badges';
+import { MiniDecisionBadge, spokenMarksOf, UnreadBadge } from './chat_row_badges';
 import type { ChatRowVm } from './chat_row_vm';
 import type { AvatarPicture } from './group_mosaic';
 import { RowAvatar } from './row_avatar';
@@ -46,14 +46,6 @@ export function AvatarCell({
 
 /** What a screen reader says in place of all that the wider rows show. */
 function labelOf(vm: ChatRowVm): string {
-  return [
-    vm.title,
-    vm.pinned && '已置顶',
-    vm.badge === 'num' && `${vm.badgeText} 条未读`,
-    vm.badge === 'dot' && '免打扰有未读',
-    vm.muted && vm.badge !== 'dot' && '已免打扰',
-    vm.openDecisions > 0 && decisionLabel(vm.openDecisions),
-  ]
-    .filter(Boolean)
-    .join('，');
+  const decisions = vm.openDecisions > 0 && decisionLabel(vm.openDecisions);
+  return [vm.title, spokenMarksOf(vm), decisions].filter(Boolean).join('，');
 }

@@ -37,6 +37,15 @@ test.each([
   await expect.element(screen.getByRole('button', { name, exact: true })).toBeVisible();
 });
 
+test.each([
+  ['full', 'Alpha alpha 09:41 好 2 件等你定 已置顶，3 条未读'],
+  ['compact', 'Alpha alpha 2 件等你定 已置顶，3 条未读'],
+] as const)('a %s row says what its numbers and colours mean', async (density, name) => {
+  const vm = { ...row, pinned: true, badge: 'num', badgeText: '3', openDecisions: 2 } as const;
+  const screen = await render(<KelvoChatRow density={density} vm={vm} />);
+  await expect.element(screen.getByRole('button', { name, exact: true })).toBeVisible();
+});
+
 test('what was searched for stands out, in either case', async () => {
   const { container } = await render(<KelvoChatRow vm={row} query="ALP" />);
   const marks = [...container.querySelectorAll('mark')].map((mark) => mark.textContent);

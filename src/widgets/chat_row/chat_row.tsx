@@ -7,7 +7,13 @@ import { MarkedText } from '../rows/marked_text';
 import { AvatarCell } from './avatar_cell';
 import type { ChatListDensity } from './chat_list_density';
 import styles from './chat_row.module.css';
-import { DecisionBadge, MiniDecisionBadge, UnreadBadge, unreadOf } from './chat_row_badges';
+import {
+  DecisionBadge,
+  MiniDecisionBadge,
+  spokenMarksOf,
+  UnreadBadge,
+  unreadOf,
+} from './chat_row_badges';
 import { ChatRowTags } from './chat_row_tags';
 import type { ChatRowVm } from './chat_row_vm';
 import type { AvatarPicture } from './group_mosaic';
@@ -103,6 +109,7 @@ function RowButton({
   onClick,
   children,
 }: RowProps & { density: ChatListDensity; children: ReactNode }) {
+  const marks = spokenMarksOf(vm);
   return (
     <Pressable
       kind="chrome"
@@ -117,6 +124,7 @@ function RowButton({
       data-dimmed={dimmed || undefined}
     >
       {children}
+      {marks && <span role="img" aria-label={marks} className={styles.spoken} />}
     </Pressable>
   );
 }

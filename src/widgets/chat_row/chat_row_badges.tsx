@@ -9,6 +9,18 @@ export function unreadOf({ badge, badgeText }: ChatRowVm): number {
   return badge === 'num' ? Number(badgeText) || 100 : 0;
 }
 
+/** What a screen reader says in place of what only a number, a sign or a colour tells. */
+export function spokenMarksOf(vm: ChatRowVm): string {
+  return [
+    vm.pinned && '已置顶',
+    vm.badge === 'num' && `${vm.badgeText} 条未读`,
+    vm.badge === 'dot' && '免打扰有未读',
+    vm.muted && vm.badge !== 'dot' && '已免打扰',
+  ]
+    .filter(Boolean)
+    .join('，');
+}
+
 /** How many messages are unread, or a dot for a muted chat. */
 export function UnreadBadge({
   vm,
@@ -24,7 +36,7 @@ export function UnreadBadge({
     <>
       <MotionBadge count={unreadOf(vm)} className={className}>
         {(count) => (
-          <span {...look} className={styles.count}>
+          <span {...look} className={styles.count} aria-hidden>
             {countText(count)}
           </span>
         )}

@@ -27,6 +27,7 @@ import { useChatSwitch } from '../sessions/use_chat_switch';
 import { ChatHeaderBar, headerNeeds } from './chat_header_bar';
 import styles from './chat_page.module.css';
 import { ConversationList, TopEdge } from './conversation_list';
+import { HeardNews } from './heard_news';
 import { OpenConversation } from './open_conversation';
 import { useChatDetail } from './use_chat_detail';
 import { useChatSearch } from './use_chat_search';
@@ -121,6 +122,7 @@ function ChatPage({
           />
         </DuoTopBarMotion>
         <ChatDecisionEntry decisions={decisions} bar={bar} crowded={bannerShown} />
+        <HeardNews chat={chat} />
       </div>
     </ChatPageContext>
   );

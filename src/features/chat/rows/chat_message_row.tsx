@@ -67,7 +67,9 @@ function BubbleRow({
       located={located}
       avatar={
         mine ? (
-          avatar
+          <span role="img" aria-label="我">
+            {avatar}
+          </span>
         ) : (
           <ProfileButton userId={senderId} isAgent={isAgent} label={senderName}>
             {avatar}
