@@ -141,5 +141,11 @@ export const SystemEventPayload = record({
 });
 export type SystemEventPayload = RecordOf<typeof SystemEventPayload>;
 
-export type KelvoCardPayload =
-  ApprovalCardPayload | ProjectTaskCardPayload | MissionCardPayload | SystemEventPayload;
+/** By the `msgType` of their messages. With a new kind in here, the compiler asks for its view and its people. */
+export const cardRecords = {
+  approvalCard: ApprovalCardPayload,
+  projectTaskCard: ProjectTaskCardPayload,
+  missionCard: MissionCardPayload,
+  system: SystemEventPayload,
+};
+export type KelvoCardPayload = RecordOf<(typeof cardRecords)[keyof typeof cardRecords]>;

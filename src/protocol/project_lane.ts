@@ -31,6 +31,12 @@ export interface ProjectLaneQuery {
   readonly by?: 'mission';
 }
 
+/** What tells one board from another, for the server as for the store. */
+export function laneKeysOf({ view, status, alert, by }: ProjectLaneQuery) {
+  const keys = { view, status, alert: alert ? 1 : undefined, by };
+  return keys satisfies { readonly [key in keyof Required<ProjectLaneQuery>]: unknown };
+}
+
 export function isByMission(query: ProjectLaneQuery): boolean {
   return query.view === 'board' && query.by === 'mission';
 }

@@ -1,4 +1,5 @@
 import {
+  laneKeysOf,
   lanePageFromJson,
   laneRowsFromJson,
   laneScreenFromJson,
@@ -11,17 +12,10 @@ import type { RestVerbs } from './rest_verbs';
 /** How many missions the server opens in one reply. */
 const mostExpanded = 3;
 
-const keysOf = ({ view, status, alert, by }: ProjectLaneQuery) => ({
-  view,
-  status,
-  alert: alert ? 1 : undefined,
-  by,
-});
-
 /** The task board of a project, lane by lane. */
 export const laneApi = (verbs: RestVerbs) => ({
   async getTaskLanes(projectId: string, board: ProjectLaneQuery & { groupCursor?: string }) {
-    const query = { ...keysOf(board), groupCursor: board.groupCursor };
+    const query = { ...laneKeysOf(board), groupCursor: board.groupCursor };
     const reply = await verbs.get(path`/api/projects/${projectId}/task-lanes`, { query });
     return laneScreenFromJson(reply, projectId);
   },
@@ -38,7 +32,7 @@ export const laneApi = (verbs: RestVerbs) => ({
     const { missionCursor, expand = [], signal } = board;
     const reply = await verbs.get(path`/api/projects/${projectId}/task-lanes`, {
       query: {
-        ...keysOf(board),
+        ...laneKeysOf(board),
         missionCursor,
         expand: expand.slice(0, mostExpanded).join(',') || undefined,
       },

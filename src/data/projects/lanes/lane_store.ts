@@ -2,6 +2,7 @@ import { type ChangesSince, LateAnswers } from '../../../core/late_answers';
 import { ChangeNotifier } from '../../../core/notifier';
 import {
   isByMission,
+  laneKeysOf,
   type ProjectLaneQuery,
   type ProjectLaneRefs,
   type ProjectLaneScreen,
@@ -374,6 +375,6 @@ function outdatedLanes(state: ProjectLaneState): readonly ProjectLaneRows[] {
   return taskLanes(state).filter(({ opened, outdated }) => opened && outdated);
 }
 
-function keyOf({ view, status, alert = false, by }: ProjectLaneQuery): string {
-  return [view, status, alert, by].join('|');
+function keyOf(query: ProjectLaneQuery): string {
+  return Object.values(laneKeysOf(query)).join('|');
 }

@@ -1,5 +1,6 @@
 import { ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
+import { isCardType } from '../../../protocol/card_payload_parser';
 import type { Message } from '../../../protocol/message';
 import type { ChatBgWorkVm, ChatMessageVm, ChatThinkingVm } from './chat_item_vms';
 import * as ChatMessageTime from './chat_message_time';
@@ -16,7 +17,6 @@ interface ChatMessagesBuild {
 
 /** Messages further apart have the time between them; closer ones of one sender belong together. */
 export const foldTime = 300_000;
-const unfoldedTypes = new Set(['system', 'approvalCard', 'projectTaskCard', 'missionCard']);
 
 /**
  * The rows of the conversation: their keys in order, and a notifier for each. The rows are set part by part;
@@ -217,7 +217,7 @@ export function firstChange(
 
 /** Cards, events and recalled messages stand for themselves. */
 export function breaksFolding({ status, msgType }: Message): boolean {
-  return status === 'recalled' || unfoldedTypes.has(msgType);
+  return status === 'recalled' || isCardType(msgType);
 }
 
 export function bgWorkKeyOf(agentId: string): string {

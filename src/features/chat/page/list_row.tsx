@@ -2,6 +2,7 @@ import { useContext } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
 import { ArrivalGate } from '../../../motion/settle_in';
+import { isCardType } from '../../../protocol/card_payload_parser';
 import { OpenDecisionsContext } from '../decisions/use_chat_decisions';
 import type { ChatViewController } from '../model/chat_view_controller';
 import { allMessageViews } from '../rows/all_message_views';
@@ -60,16 +61,15 @@ function TailRow({ chat, rowKey }: Pick<ListRowProps, 'chat' | 'rowKey'>) {
   return <ChatBgWorkRow row={work} time={chat.bgWorkClock.textOf(rowKey, work.value.startedAt)} />;
 }
 
-/** The rest of them may be no more than a note. */
-const fullCards = new Set(['approvalCard', 'missionCard', 'projectTaskCard']);
-
 /** The rows are at least so high: a line of text with what stands above it, a file's sender, a card's head and title. */
 export function leastHeightOf(chat: ChatViewController, rowKey: string): number {
   const vm = chat.messageRows.get(rowKey)?.value;
   if (!vm || vm.recallText !== undefined) return 34;
   if (attachmentKindOf(vm.message)) return vm.folded ? 48 : 56;
-  if (fullCards.has(vm.message.msgType) && vm.message.cardPayload) return 100;
-  if (vm.message.msgType !== 'text') return 34;
+  const { msgType, cardPayload } = vm.message;
+  // An event may be no more than a note.
+  if (msgType !== 'system' && isCardType(msgType) && cardPayload) return 100;
+  if (msgType !== 'text') return 34;
   const name = chat.isDm || vm.senderKind === 'me' ? 0 : 19;
   return (vm.folded ? 49 : 57) + name + leastRestOf(vm.message.text);
 }

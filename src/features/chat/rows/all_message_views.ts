@@ -11,7 +11,7 @@ import { ChatVideoCard } from '../media/chat_video_card';
 import type { ChatMessageViews } from './message_views';
 
 /** For `ChatMessageRow`: what shows each kind of message that is more than words. */
-export const allMessageViews: ChatMessageViews = {
+export const allMessageViews = {
   music: ChatMusicCard,
   sound: ChatAudioStrip,
   image: ChatImageView,
@@ -22,4 +22,4 @@ export const allMessageViews: ChatMessageViews = {
   projectTaskCard: ChatTaskCard,
   inputRequest: ChatInputRequestCard,
   video: ChatVideoCard,
-};
+} satisfies Required<ChatMessageViews>;

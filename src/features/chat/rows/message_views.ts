@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { Listenable } from '../../../core/notifier';
+import type { KelvoCardPayload } from '../../../protocol/card_payloads';
 import type { Message } from '../../../protocol/message';
 import type { ChatBerrDisposals } from '../model/chat_berr_disposals';
 import type { ChatMessageVm } from '../model/chat_item_vms';
@@ -26,7 +27,7 @@ export type ChatOfRows = Pick<
 
 /** Messages that are more than words. */
 export type ChatAttachmentKind = 'image' | 'music' | 'sound' | 'video' | 'file';
-export type ChatCardKind = 'approvalCard' | 'projectTaskCard' | 'missionCard' | 'inputRequest';
+export type ChatCardKind = Exclude<KelvoCardPayload['cardType'], 'system'> | 'inputRequest';
 
 /**
  * The views of such messages. The row puts them beside the sender's avatar and leaves taps to them; what they

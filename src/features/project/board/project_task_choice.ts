@@ -1,4 +1,5 @@
 import { Emitter, type Listenable, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
+import { sameValue } from '../../../core/same_value';
 import type { ProjectLaneState } from '../../../data/projects/lanes/lane_state';
 import type { ProjectLaneQuery } from '../../../protocol/project_lane';
 import type { ProjectTaskCounts } from '../../../protocol/project_task_counts';
@@ -49,7 +50,7 @@ export class ProjectTaskChoice {
   select(change: Partial<TaskLook>): void {
     const { value: old } = this.look;
     const next = { ...old, ...change };
-    if (next.view === old.view && next.filter === old.filter) return;
+    if (sameValue(next, old)) return;
     this.look.value = next;
     this.#show();
   }
