@@ -15,7 +15,7 @@ export interface EditStart {
   readonly aside?: string;
 }
 
-/** What the member has written into a text of a project and not saved: it waits there, also for the next page. */
+/** What the member has written into an editor or a form and not saved: it waits there, also for the next page. */
 export class KeptEdits {
   readonly #texts: Pick<KeptTexts, 'put' | 'load' | 'clearOnLogout'>;
   #edits: Promise<Map<string, KeptEdit>> | undefined;

@@ -17,7 +17,7 @@ const pageLength = 50;
 const longestRefresh = 200;
 
 /**
- * A list that the server gives page by page. Its operations never throw: what went wrong is in
+ * A list that the server gives page by page, of projects, people or settings alike. Its operations never throw: what went wrong is in
  * `error` or in the answer of `more`. A reply that a later refresh has overtaken changes nothing, and
  * a refresh that failed is tried again while somebody looks.
  */

@@ -21,11 +21,11 @@ import { ProjectPagedList } from '../project_paged_list';
 import { FeedShelf } from './feed_shelf';
 import * as LaneLimits from './lanes/lane_limits';
 import { ProjectLaneStore } from './lanes/lane_store';
-import { ownAnswers } from './own_answers';
 import { dayStart, ProjectDays } from './project_days';
 import { ProjectProfiles } from './project_profiles';
 import { ProjectTaskStepBook } from './project_task_step_book';
 import type { FeedWatcher, SharedFeed } from './shared_feed';
+import { signInAnswers } from './sign_in_answers';
 
 /** A task with its activity; without a task when it is gone. */
 export type ProjectTaskState = Omit<ProjectTaskSnapshot, 'task'> & {
@@ -75,7 +75,7 @@ export class ProjectReads {
   protected readonly laneStores = new Map<string, ProjectLaneStore>();
 
   constructor(client: KelvoRestClient, reads: OwnReads) {
-    this.client = ownAnswers(client, () => this.#signIn);
+    this.client = signInAnswers(client, () => this.#signIn);
     this.#reads = reads;
     this.people = new ProjectProfiles(this.client);
     this.days = new ProjectDays(this.client, (projectId) => this.homes.get(projectId));

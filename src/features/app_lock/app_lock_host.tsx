@@ -24,7 +24,7 @@ interface LoadedAppLock {
   readonly Layers: ComponentType<AppLockLayersProps>;
 }
 
-/** The lock and what it lays over the app. Members without one never load them; see `loadAppLock`. */
+/** The lock and what it lays over the app. Members without one never load them. */
 export const loadedAppLock: Provider<ValueNotifier<LoadedAppLock | undefined>> = provider(
   'loadedAppLock',
   () => new ValueNotifier<LoadedAppLock | undefined>(undefined),

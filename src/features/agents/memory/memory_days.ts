@@ -1,3 +1,4 @@
+import { daysAgo } from '../../../core/calendar_days';
 import type { MemoryEntryView } from '../../../protocol/memory';
 
 export interface MemoryDay {
@@ -35,14 +36,9 @@ export function memoryDaysOf(
 export function dayLabelOf(ms: number, now: number): string {
   const at = new Date(ms);
   const today = new Date(now);
-  const daysAgo = dayNumberOf(today) - dayNumberOf(at);
-  if (daysAgo < 1) return '今天';
-  if (daysAgo === 1) return '昨天';
+  const days = daysAgo(ms, today);
+  if (days < 1) return '今天';
+  if (days === 1) return '昨天';
   const year = at.getFullYear() === today.getFullYear() ? '' : `${at.getFullYear()}年`;
   return `${year}${at.getMonth() + 1}月${at.getDate()}日`;
-}
-
-/** Counted on the calendar: the clocks may have been changed in between. */
-function dayNumberOf(date: Date): number {
-  return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000;
 }

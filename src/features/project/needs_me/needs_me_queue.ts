@@ -308,9 +308,9 @@ export class NeedsMeQueue {
     if (open?.phase === 'settled' || (isLive && (isBegun || hasFocus))) return;
     const takenOver = arrivals.find(({ takeOver }) => takeOver);
     const isNext = ({ phase }: Entry) => phase === 'live';
-    const newest = entries.find((entry) => isNext(entry) && arrivals.includes(entry.ask));
+    const arrived = entries.find((entry) => isNext(entry) && arrivals.includes(entry.ask));
     if (takenOver) this.#openId = takenOver.task.taskId;
-    else if (isLive && newest && !this.#isFirst) this.#openId = newest.ask.task.taskId;
+    else if (isLive && arrived && !this.#isFirst) this.#openId = arrived.ask.task.taskId;
     else if (!isLive && open?.phase !== 'sent') {
       const next = entries.slice(at + 1).find(isNext) ?? entries.find(isNext);
       this.#openId = next?.ask.task.taskId;

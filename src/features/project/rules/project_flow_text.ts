@@ -1,3 +1,4 @@
+import { daysAgo } from '../../../core/calendar_days';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { two } from '../../../core/time_stamp_util';
 import { retryAfterOf } from '../../../data/api/mission_api';
@@ -20,10 +21,10 @@ export const nudgePause = minute;
 export function clock(at: number, now: number): string {
   const when = new Date(at);
   const time = `${two(when.getHours())}:${two(when.getMinutes())}`;
-  const days = dayOf(at) - dayOf(now);
+  const days = daysAgo(at, new Date(now));
   if (days === 0) return time;
-  if (days === 1) return `明天 ${time}`;
-  if (days === -1) return `昨天 ${time}`;
+  if (days === -1) return `明天 ${time}`;
+  if (days === 1) return `昨天 ${time}`;
   return `${two(when.getMonth() + 1)}-${two(when.getDate())} ${time}`;
 }
 
@@ -157,10 +158,4 @@ export function nudgeNote(
 /** How often the text of a task was changed. */
 export function contentEdited(count: number, lastAt: number, now: number): string {
   return `改过 ${count} 次 · 最近 ${clock(lastAt, now)}`;
-}
-
-/** Days by the calendar, not by hours: some have 23 or 25. */
-function dayOf(ms: number): number {
-  const at = new Date(ms);
-  return Date.UTC(at.getFullYear(), at.getMonth(), at.getDate()) / 86_400_000;
 }

@@ -1,3 +1,4 @@
+import { daysAgo, weekdayOf } from '../../../../core/calendar_days';
 import { type Emitter, type Unsubscribe, ValueNotifier } from '../../../../core/notifier';
 import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import type { OwnReads } from '../../../../data/link/steady_reads';
@@ -176,20 +177,13 @@ function dayKeyOf(ts: number): string {
   return TimeStampUtil.formatDateTime(ts).slice(0, -9);
 }
 
-const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'];
-
 export function dayTitleOf(ts: number, now: Date): string {
   const at = new Date(ts);
-  const daysAgo = dayNumberOf(now) - dayNumberOf(at);
-  if (daysAgo === 0) return '今天';
-  if (daysAgo === 1) return '昨天';
+  const days = daysAgo(ts, now);
+  if (days === 0) return '今天';
+  if (days === 1) return '昨天';
   const year = at.getFullYear() === now.getFullYear() ? '' : `${at.getFullYear()}年`;
-  return `${year}${at.getMonth() + 1}月${at.getDate()}日 ${weekdays[at.getDay()]}`;
-}
-
-/** Counted on the calendar: the clocks may have been changed in between. */
-function dayNumberOf(date: Date): number {
-  return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000;
+  return `${year}${at.getMonth() + 1}月${at.getDate()}日 ${weekdayOf(ts)}`;
 }
 
 /** Date and time, or `short` only hours and minutes. */

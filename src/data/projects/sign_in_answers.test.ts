@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { type TestAnswer, testAnswer } from '../../core/testing/test_answer';
-import { ownAnswers } from './own_answers';
+import { signInAnswers } from './sign_in_answers';
 
 test('answers and failures that come after the sign-out never arrive', async () => {
   let signIn = {};
@@ -10,7 +10,7 @@ test('answers and failures that come after the sign-out never arrive', async () 
     answers.push(answer);
     return answer.promise;
   };
-  const client = ownAnswers({ ask }, () => signIn);
+  const client = signInAnswers({ ask }, () => signIn);
   const heard = vi.fn();
   for (let i = 0; i < 3; i++) client.ask().then(heard, heard);
   answers[0]?.resolve('in time');

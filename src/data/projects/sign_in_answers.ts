@@ -2,7 +2,7 @@
  * The same client for whoever is signed in when a call is made: an answer that comes after the sign-out never arrives,
  * so that nothing of one member gets to the next.
  */
-export function ownAnswers<Client extends object>(client: Client, signIn: () => object): Client {
+export function signInAnswers<Client extends object>(client: Client, signIn: () => object): Client {
   return new Proxy(client, {
     get(target, name) {
       const call: unknown = Reflect.get(target, name);
