@@ -45,7 +45,9 @@ test('a locked app shows and does nothing until the PIN is right', async () => {
 
   await page.reload();
   await lockPage(page).waitFor();
-  await enterPin(page, '1234');
+  // With a real keyboard.
+  await page.getByTestId('pin-keypad').waitFor();
+  await page.keyboard.type('1234');
   await lockPage(page).waitFor({ state: 'detached' });
 });
 

@@ -226,6 +226,30 @@ test('on a tablet, a long press offers the same in a menu, and all ways to show 
   await page.getByLabel('列表显示：头像 + 名字，点一下切换').waitFor();
 });
 
+test('with keys alone, a conversation is written to and deleted; none gets the focus under the tab bar', async () => {
+  const page = await app.open({ device: 'pad' });
+  const chat = chatAt(3);
+  const row = rowOf(page, chat).getByRole('button').first();
+  await row.focus();
+  await page.keyboard.press('Enter');
+  const field = page.getByPlaceholder('发消息…');
+  await field.waitFor();
+  await expect.poll(() => field.evaluate((one) => one === document.activeElement)).toBe(true);
+
+  await row.focus();
+  const bar = await page.getByRole('navigation').boundingBox();
+  for (let i = 0; i < 24; i++) {
+    await page.keyboard.press('Tab');
+    const bottom = await page.evaluate(
+      () => document.activeElement?.closest('[data-row]')?.getBoundingClientRect().bottom,
+    );
+    expect(bottom).toBeLessThanOrEqual(bar?.y ?? 0);
+  }
+  await rowOf(page, chat).getByRole('button', { name: '删除这个会话' }).focus();
+  await page.keyboard.press('Enter');
+  await rowOf(page, chat).waitFor({ state: 'detached' });
+});
+
 test('scrolling on reads page after page down to the oldest conversation', async () => {
   const page = await app.open();
   const last = listedChannels(app.server.world, me)

@@ -99,7 +99,12 @@ export function ChatListPage({
         reduceTransparency={solid}
         className={styles.frame}
       >
-        <div ref={scroller} className={styles.scroller}>
+        <div
+          ref={scroller}
+          className={styles.scroller}
+          // What gets the focus is scrolled clear of both bars.
+          style={{ scrollPaddingBlock: `${barBottom}px ${bottomReserve}px` }}
+        >
           {landscape ? (
             <div style={{ height: barBottom }} />
           ) : (

@@ -7,6 +7,7 @@ import { Pressable } from '../../motion/pressable';
 import { KelvoSpinLoader } from '../loaders/spin_loader';
 import styles from './project_swipe_row.module.css';
 import { SwipeReveal } from './swipe_reveal';
+import { UnseenAction } from './unseen_action';
 
 /** A row that can be taken out of its list: a swipe to the left shows the button for it. */
 export function ProjectSwipeRow({
@@ -62,11 +63,7 @@ export function ProjectSwipeRow({
       >
         {children}
       </SwipeReveal>
-      {!isOpen && (
-        <button type="button" className={styles.unseen} onClick={act}>
-          {spoken}
-        </button>
-      )}
+      {!isOpen && <UnseenAction onClick={act}>{spoken}</UnseenAction>}
     </div>
   );
 }

@@ -1,5 +1,7 @@
+import { type RefObject, useEffect, useRef } from 'react';
 import { useValue } from '../../../core/use_value';
 import type { AppLockBiometricKind } from '../../../data/app_lock/biometric_gateway';
+import { isOutOfReach } from '../../../motion/pages/out_of_reach';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../../../widgets/icons/line_icon';
 import type { AppLockText } from '../app_lock_text';
 import type { PinEntry } from './pin_entry';
@@ -29,6 +31,8 @@ export function PinKeypad({
   biometric: BiometricKey | undefined;
 }) {
   const { entered, phase } = useValue(entry.state);
+  const keypad = useRef<HTMLDivElement>(null);
+  useTypedDigits(keypad, entry);
   const digit = (name: string) => (
     <PinKey
       key={name}
@@ -40,7 +44,7 @@ export function PinKeypad({
     </PinKey>
   );
   return (
-    <div className={styles.keypad} data-testid="pin-keypad">
+    <div ref={keypad} className={styles.keypad} data-testid="pin-keypad">
       {['1', '2', '3', '4', '5', '6', '7', '8', '9'].map(digit)}
       {biometric ? (
         <PinKey
@@ -67,4 +71,17 @@ export function PinKeypad({
       </PinKey>
     </div>
   );
+}
+
+/** With a real keyboard, the digits are typed, wherever the focus is. */
+function useTypedDigits(keypad: RefObject<HTMLElement | null>, entry: PinEntry): void {
+  useEffect(() => {
+    const onKeyDown = ({ key, repeat }: KeyboardEvent) => {
+      if (repeat || isOutOfReach(keypad.current)) return;
+      if (/^\d$/.test(key)) entry.press(key);
+      else if (key === 'Backspace') entry.delete();
+    };
+    document.addEventListener('keydown', onKeyDown);
+    return () => document.removeEventListener('keydown', onKeyDown);
+  }, [keypad, entry]);
 }

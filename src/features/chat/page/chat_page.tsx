@@ -85,6 +85,7 @@ function ChatPage({
   useEffect(() => {
     void conversation.show(wish);
   }, [conversation, wish]);
+  useFocusAfterKey(conversation, onBack === undefined);
 
   const { metrics } = useOverlayHost();
   const keyboard = useRead(metrics, (metrics) => metrics.value.keyboard);
@@ -126,6 +127,14 @@ function ChatPage({
       </div>
     </ChatPageContext>
   );
+}
+
+/** Beside the list, the focus stays there after a tap. Whoever opens a conversation with a key goes on to write. */
+function useFocusAfterKey({ composer }: OpenConversation, isPane: boolean): void {
+  useEffect(() => {
+    const isByKey = document.activeElement?.matches('button:focus-visible');
+    if (isPane && isByKey) composer.value?.focus();
+  }, [composer, isPane]);
 }
 
 /**

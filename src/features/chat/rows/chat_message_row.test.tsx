@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { ValueNotifier } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
 import { ContainerContext } from '../../../core/use_provider';
@@ -65,6 +66,13 @@ test('a long press offers what suits the message, and does what is chosen with a
   ]);
   await quote.click();
   await expect.poll(() => page.setReplyTarget.mock.calls).toEqual([[grown]]);
+});
+
+test('the Tab key reaches a message, and Enter opens its menu', async () => {
+  const { screen } = await showRows([messageVm({ ...me, text: '已经发布' })]);
+  await screen.getByText('已经发布').findElement();
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.element(screen.getByRole('button', { name: '复制' })).toBeVisible();
 });
 
 test('taps lead to the quoted message and to the people', async () => {

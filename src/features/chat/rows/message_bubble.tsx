@@ -49,6 +49,7 @@ export function MessageBubble({
     <div className={styles.line} data-mine={mine || undefined}>
       <KelvoContextMenuPress
         className={`${isFile ? styles.file : styles.bubble} ${side}`}
+        focusable={!isFile}
         onOpen={(lift) => void openMenu(message, lift)}
       >
         {isFile ? (

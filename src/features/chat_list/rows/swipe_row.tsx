@@ -9,6 +9,7 @@ import type { ContextMenuLift } from '../../../widgets/overlays/context_menu/con
 import { KelvoContextMenuPress } from '../../../widgets/overlays/context_menu/context_menu_press';
 import { SwipeReveal } from '../../../widgets/rows/swipe_reveal';
 import styles from '../../../widgets/rows/swipe_reveal.module.css';
+import { UnseenAction } from '../../../widgets/rows/unseen_action';
 import { actionLooksOf, type ChatRowMenuAction } from './row_action_looks';
 
 const actions: readonly ChatRowMenuAction[] = ['mute', 'pin', 'delete'];
@@ -63,6 +64,7 @@ export function ChatListSwipeRow({
       }
     >
       {content}
+      <UnseenAction onClick={() => onAction('delete')}>删除这个会话</UnseenAction>
     </SwipeReveal>
   );
 }

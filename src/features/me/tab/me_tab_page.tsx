@@ -39,6 +39,7 @@ export function MeTabPage({ scrollToTopSignal, pad }: MeTabProps) {
   const frame = useOverlayFrame();
   const bar = useTabBarRoom(pad);
   const docked = useTabBarDocked();
+  const reserve = 24 + (docked ? frame.bottom : bar.height + bar.bottom);
   const solid = useReduceTransparency();
   const zh = useZh();
   const scroller = useRef<HTMLDivElement>(null);
@@ -59,10 +60,7 @@ export function MeTabPage({ scrollToTopSignal, pad }: MeTabProps) {
       <div
         ref={scroller}
         className={styles.scroller}
-        style={{
-          paddingTop: top,
-          paddingBottom: 24 + (docked ? frame.bottom : bar.height + bar.bottom),
-        }}
+        style={{ paddingTop: top, paddingBottom: reserve, scrollPaddingBottom: reserve }}
       >
         <MeHero />
         <div ref={below}>

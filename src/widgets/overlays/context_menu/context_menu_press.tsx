@@ -17,11 +17,14 @@ const slop = 8;
  */
 export function KelvoContextMenuPress({
   enabled = true,
+  focusable = false,
   className = '',
   onOpen,
   children,
 }: {
   enabled?: boolean;
+  /** For content without a control: the keyboard reaches it, and Enter opens the menu, too. */
+  focusable?: boolean;
   className?: string;
   /** `lift` is for `KelvoOverlays.showContextMenu`. */
   onOpen: (lift: ContextMenuLift) => void;
@@ -35,7 +38,12 @@ export function KelvoContextMenuPress({
     if (enabled && element) return watchPresses(element, () => open(new ContextMenuLift(element)));
   }, [enabled]);
   return (
-    <div ref={item} className={`${styles.press} ${className}`} data-reduce={reduce || undefined}>
+    <div
+      ref={item}
+      className={`${styles.press} ${className}`}
+      data-reduce={reduce || undefined}
+      tabIndex={focusable ? 0 : undefined}
+    >
       {children}
     </div>
   );
@@ -84,6 +92,13 @@ function watchPresses(item: HTMLElement, onOpen: () => void): () => void {
     open();
   };
 
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.target !== item) return;
+    event.preventDefault();
+    open();
+  };
+
+  item.addEventListener('keydown', onKeyDown, { signal });
   item.addEventListener('pointerdown', onDown, { signal });
   item.addEventListener('pointermove', onMove, { signal });
   item.addEventListener('pointerup', release, { signal });
