@@ -200,6 +200,16 @@ test('work that ended while the connection was lost does not seem to go on', () 
   expect(textsOf(work)).toEqual(['进行中']);
 });
 
+test('what was done can be read after the session has gone with the connection', () => {
+  const { work, begin, tell, observer, answer } = watchWork();
+  observer.handleIdentified();
+  tell(begin(), 'thinking');
+  observer.handleConnectionState('disconnected');
+  observer.handleIdentified();
+  answer({ ok: true, sessions: [] });
+  expect([work.stale.value, textsOf(work)]).toEqual([false, ['结果未知', '思考']]);
+});
+
 test('stopping marks what was running; the control comes back with the next turn', async () => {
   const { work, begin, tell, endStop, actions } = watchWork();
   const watch = begin();

@@ -59,6 +59,12 @@ interface WorkStatusSetup {
   governor?: Pick<SessionGovernor, 'stop'>;
 }
 
+/**
+ * `lost`: their watch was lost, and a new one is on its way. `past`: they tell of what was done before. The next event
+ * takes the place of both.
+ */
+type RowsAge = 'live' | 'lost' | 'past';
+
 const refreshDelay = 400;
 /** Events that are kept of a session. */
 const mostSeen = 200;
@@ -100,13 +106,11 @@ export class WorkStatusController {
   #session: WorkSessionSnapshot | undefined;
   #agent: AgentStatus = { state: 'offline' };
   #refreshTimer: ReturnType<typeof setTimeout> | undefined;
-  #stopping = false;
-  /** The member stopped the work, and no turn has begun since. */
-  #stopped = false;
+  /** What the member's last 停止 has come to; nothing once another turn has begun. */
+  #stop: 'pending' | 'done' | undefined;
+  #rowsAre: RowsAge = 'live';
   /** The agent's host is back, and the list will tell whether the work went on. */
   #hostReturned = false;
-  /** The next event takes the place of the old rows. */
-  #resetOnNextEvent = false;
   #disposed = false;
 
   constructor(setup: WorkStatusSetup) {
@@ -142,12 +146,12 @@ export class WorkStatusController {
   /** Resolves with what to tell the member when it failed. */
   async stop(): Promise<string | undefined> {
     const { governor, agentId, dmChannelId } = this.#setup;
-    if (!governor || this.#disposed || this.#stopping) return undefined;
-    this.#stopping = true;
+    if (!governor || this.#disposed || this.#stop === 'pending') return undefined;
+    this.#stop = 'pending';
     this.#renderStop();
     const outcome = await governor.stop(agentId, dmChannelId);
     if (this.#disposed) return undefined;
-    this.#stopping = false;
+    this.#stop = undefined;
     if (outcome.kind === 'done') this.#applyStopped();
     this.#renderStop();
     return outcome.kind === 'done' ? undefined : stopFailText(outcome);
@@ -225,7 +229,7 @@ export class WorkStatusController {
 
   #watch(): void {
     const { observer, agentId, dmChannelId } = this.#setup;
-    if (this.#hasRows) this.stale.value = true;
+    if (this.#hasRows) this.#markRows('lost');
     else this.#clearRows(hint('正在订阅执行过程…', { loading: true }));
     this.#watchRequestId = observer.watch(agentId, dmChannelId);
     if (this.#watching) return;
@@ -241,8 +245,7 @@ export class WorkStatusController {
 
   #onWatched(): void {
     if (this.stale.value) {
-      this.stale.value = false;
-      this.#resetOnNextEvent = true;
+      this.#markRows('past');
       // It may have ended while nobody heard of it.
       if (this.#session?.state !== 'executing') this.rows.endWork('会话已结束');
     } else if (this.rows.isEmpty) {
@@ -255,8 +258,7 @@ export class WorkStatusController {
 
   #onWatchEnded(reason: string): void {
     this.#watchRequestId = undefined;
-    this.stale.value = false;
-    this.#resetOnNextEvent = false;
+    this.#markRows('live');
     this.rows.endWork('观测已终止，执行结果未知');
     this.#appendNotice(`观测已终止：${reason}`);
     this.#renderStop();
@@ -272,20 +274,16 @@ export class WorkStatusController {
     if (this.body.value.mode !== 'stream') {
       this.#clearRows({ mode: 'stream' });
       seen.delete(this.#seenKey);
-    } else if (this.#resetOnNextEvent || this.stale.value) {
+    } else if (this.#rowsAre !== 'live') {
       // The first event may be faster than the answer to the new watch.
-      this.#resetOnNextEvent = false;
-      this.stale.value = false;
+      this.#markRows('live');
       this.generation.value++;
       this.rows.reset();
       seen.delete(this.#seenKey);
     }
     seen.set(this.#seenKey, [...(seen.get(this.#seenKey) ?? []), event].slice(-mostSeen));
     if (event.type === 'turn_start' || event.type === 'turn_end') this.#scheduleListRefresh();
-    if (event.type === 'turn_start') {
-      this.#stopped = false;
-      this.#renderStop();
-    }
+    if (event.type === 'turn_start') this.#forgetStopped();
     this.rows.append(event);
   }
 
@@ -295,8 +293,8 @@ export class WorkStatusController {
     this.#renderOffline();
     const { state, detail } = this.#agent;
     const isOther = state !== before.state;
-    if (isOther) this.#stopped = false;
-    this.#renderStop();
+    if (isOther) this.#forgetStopped();
+    else this.#renderStop();
     // The session's line also names what the agent is at.
     const worked = [before.state, state].includes('executing');
     if (worked && (isOther || detail !== before.detail)) this.#scheduleListRefresh();
@@ -311,14 +309,14 @@ export class WorkStatusController {
     clearTimeout(this.#refreshTimer);
     if (this.#watching) {
       this.#watchRequestId = undefined;
-      this.stale.value = this.#hasRows;
+      this.#markRows(this.#hasRows ? 'lost' : 'live');
       this.#renderStop();
     }
     this.#requestList();
   }
 
   #applyStopped(): void {
-    this.#stopped = true;
+    this.#stop = 'done';
     this.rows.endWork('已中断', { status: 'stopped', statusText: '已停止' });
     this.#appendNotice('已发送停止：执行中轮次中断，该频道排队投递清空', { stopped: true });
     const info = this.info.value;
@@ -332,9 +330,8 @@ export class WorkStatusController {
     if (!this.#hasRows) {
       this.#clearRows(events ? { mode: 'stream' } : empty);
       for (const event of events ?? []) this.rows.append(event);
-      // The next work takes their place.
-      this.#resetOnNextEvent = events !== undefined;
     }
+    if (this.#hasRows) this.#markRows('past');
     this.rows.endWork('会话已结束');
   }
 
@@ -342,9 +339,13 @@ export class WorkStatusController {
     return this.body.value.mode === 'stream' && !this.rows.isEmpty;
   }
 
+  #markRows(age: RowsAge): void {
+    this.#rowsAre = age;
+    this.stale.value = age === 'lost';
+  }
+
   #clearRows(body: ObserveBodyVm): void {
-    this.stale.value = false;
-    this.#resetOnNextEvent = false;
+    this.#markRows('live');
     this.rows.reset();
     this.body.value = body;
   }
@@ -367,14 +368,19 @@ export class WorkStatusController {
     }
   }
 
+  #forgetStopped(): void {
+    if (this.#stop === 'done') this.#stop = undefined;
+    this.#renderStop();
+  }
+
   #renderStop(): void {
     this.stopState.value = this.#stopStateNow();
   }
 
   #stopStateNow(): WorkStopState {
     if (!this.#setup.governor || this.#agent.state === 'offline') return 'hidden';
-    if (this.#stopping) return 'pending';
-    const canStop = this.#watching && !this.#stopped && this.#agent.state === 'executing';
+    if (this.#stop === 'pending') return 'pending';
+    const canStop = this.#watching && this.#stop === undefined && this.#agent.state === 'executing';
     return canStop ? 'ready' : 'hidden';
   }
 
