@@ -6,7 +6,7 @@ import type { ProjectTabSlot } from '../detail/project_tab_slot';
 interface HeldPlaceProps {
   /** The keys of the rows, as for `ListFlip`; those with "~" are not tasks. */
   readonly order: readonly string[];
-  readonly slot: Pick<ProjectTabSlot, 'jumpBy' | 'barBottom'>;
+  readonly slot: Pick<ProjectTabSlot, 'jumpBy' | 'barBottom' | 'scroller'>;
   readonly className?: string;
   readonly children: ReactNode;
 }
@@ -14,6 +14,8 @@ interface HeldPlaceProps {
 interface Anchor {
   readonly key: string;
   readonly top: number;
+  /** How far the page is scrolled. */
+  readonly offset: number | undefined;
 }
 
 /**
@@ -36,14 +38,17 @@ export class HeldPlace extends Component<HeldPlaceProps> {
     for (const row of rows) {
       const key = row.dataset.row ?? '';
       const { top, bottom } = row.getBoundingClientRect();
-      if (bottom > edge && staying.has(key)) return { key, top };
+      if (bottom > edge && staying.has(key)) {
+        return { key, top, offset: slot.scroller?.scrollTop };
+      }
     }
     return null;
   }
 
   override componentDidUpdate(_before: HeldPlaceProps, _state: unknown, anchor: Anchor | null) {
     const row = anchor && this.#rows().find(({ dataset }) => dataset.row === anchor.key);
-    if (row) this.props.slot.jumpBy(row.getBoundingClientRect().top - anchor.top);
+    if (!row) return;
+    this.props.slot.jumpBy(row.getBoundingClientRect().top - anchor.top, anchor.offset);
   }
 
   override render() {

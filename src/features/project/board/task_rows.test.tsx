@@ -47,6 +47,8 @@ function Tasks({ of: tasks, above = 0 }: { of: readonly string[]; above?: number
 
 const topOf = (id: string) =>
   document.querySelector(`[data-row="todo:${id}"]`)?.getBoundingClientRect().top;
+/** Without what the page was moved to hold its place. */
+const scrolledByHand = () => (slot.scroller?.scrollTop ?? 0) - slot.jumped;
 /** Until the browser has drawn what there is now. */
 const frame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
@@ -76,11 +78,13 @@ test('a task that moves away from the top of the screen does not take the page a
     const top = tasks.findIndex((id) => (topOf(id) ?? 0) > slot.barBottom - 60);
     const [moving = '', read = ''] = tasks.slice(top);
     const before = topOf(read);
+    const scrolled = scrolledByHand();
     tasks = tasks.filter((id) => id !== moving).toSpliced(to, 0, moving);
     await screen.rerender(<Tasks of={tasks} />);
     playOut();
     await frame();
     expect(topOf(read), `${moving} to ${to}`).toBeCloseTo(before ?? 0, 0);
+    expect(scrolledByHand()).toBeCloseTo(scrolled, 0);
   }
 });
 

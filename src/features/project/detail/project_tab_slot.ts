@@ -79,11 +79,11 @@ export class ProjectTabSlot {
     await this.#follow?.toOffset(this.stuck.value ? this.stickyOffset : 0, { force: true });
   }
 
-  jumpBy(distance: number): void {
+  /** `from`: where the page stood before the browser followed something that moved. */
+  jumpBy(distance: number, from = this.#scroller?.scrollTop ?? 0): void {
     if (!this.#scroller) return;
-    const { scrollTop } = this.#scroller;
     this.#scroller.scrollTop += distance;
-    this.jumped += this.#scroller.scrollTop - scrollTop;
+    this.jumped += this.#scroller.scrollTop - from;
   }
 
   /** Where the tabs' bar ends on screen: what is higher up lies under it. */
