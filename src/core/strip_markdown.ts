@@ -14,7 +14,9 @@ export function stripMarkdown(text: string): string {
     .replace(/[*`]+…$/, '…')
     .replace(/^#{1,6}\s+/gm, '')
     // Lines that were joined.
-    .replace(/([\s…])#{2,6}\s+/g, '$1');
+    .replace(/([\s…])#{2,6}\s+/g, '$1')
+    // The boxes of a list of things to do.
+    .replace(/(^|[\s…])[-*+] \[[ xX]\] /g, '$1');
   const whole = plain.startsWith('…') ? withoutEnds(plain) : plain;
   return tableAsText(linksAsText(whole)).replace(/\n+/g, ' ');
 }

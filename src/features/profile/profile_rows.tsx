@@ -35,7 +35,8 @@ export function ProfileGroup({ children }: { children: ReactNode }) {
 /** `line` begins with the organisation; departments and the title follow. */
 export function OrgRow({ line }: { line: string }) {
   const [name, ...place] = line.split(' · ');
-  return <KelvoGroupRow title="企业" value={name} detail={place.join(' · ') || undefined} />;
+  const detail = place.join(' · ') || undefined;
+  return <KelvoGroupRow title="企业" value={name} detail={detail} valueWidthFactor={0.8} />;
 }
 
 export function RemarkRow({ data: { remark } }: { data: ProfileHumanData }) {
