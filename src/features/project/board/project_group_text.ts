@@ -5,12 +5,13 @@ import type { ProjectTaskCounts } from '../../../protocol/project_task_counts';
  */
 
 export function load({ inProgress, queued, todo }: ProjectTaskCounts): string {
+  // The spaces within a part keep it on one line.
   const parts = [
-    inProgress > 0 && `进行中 ${inProgress}`,
-    queued > 0 && `排队 ${queued}`,
-    todo > 0 && `待办 ${todo}`,
+    inProgress > 0 && `进行中\u00a0${inProgress}`,
+    queued > 0 && `排队\u00a0${queued}`,
+    todo > 0 && `待办\u00a0${todo}`,
   ];
-  return parts.filter(Boolean).join(' · ') || '无进行中任务';
+  return parts.filter(Boolean).join('\u00a0· ') || '无进行中任务';
 }
 
 /** Empty when none of the tasks has ended. */
