@@ -47,6 +47,7 @@ export class KelvoWsClient {
   /** The one on which the server hears the member; what comes earlier may be dropped there. */
   #heardOn: WsSocket | undefined;
   readonly #waiting = new WaitingFrames();
+  #heardAt = 0;
   #attempts = 0;
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined;
   #clockTimer: ReturnType<typeof setInterval> | undefined;
@@ -69,6 +70,11 @@ export class KelvoWsClient {
   /** What is sent now goes out at once, to a server that listens. */
   get isHeard(): boolean {
     return this.#socket !== undefined && this.#heardOn === this.#socket;
+  }
+
+  /** When the server was last heard, in epoch milliseconds. */
+  get heardAt(): number {
+    return this.#heardAt;
   }
 
   connect(): void {
@@ -212,6 +218,7 @@ export class KelvoWsClient {
   #dispatch(frame: unknown): void {
     const json = parseObject(frame);
     if (!json) return;
+    this.#heardAt = this.#now();
     const envelope = ClientEnvelopeDecoder.decode(json);
     if (envelope.kind === 'identify.ack' && envelope.ok) {
       this.#attempts = 0;

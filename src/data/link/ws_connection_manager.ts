@@ -126,6 +126,10 @@ export class WsConnectionManager {
     return this.#client?.isHeard ?? false;
   }
 
+  get heardAt(): number {
+    return this.#client?.heardAt ?? 0;
+  }
+
   readonly sendJson: SendFrame = (frame) => this.#client?.sendJson(frame) ?? false;
 
   /** The answer to a frame; undefined when it could not be sent, a failure when none comes. */

@@ -57,16 +57,16 @@ export class HeldMessages {
     return this.unsent.inScope(channelId, this.scopeOf(channelId)).map(({ echo }) => echo);
   }
 
-  /** Copies in the timeline take the place of what was given up as failed; their ids by those of the echoes. */
-  settleArrived(channelId: string): ReadonlyMap<string, string> {
+  /** Copies in the timeline take the place of what arrived without an answer. */
+  settleArrived(channelId: string): void {
     const main = this.cache.get(channelId)?.main;
     const scope = this.scopeOf(channelId);
     const arrived = this.unsent.takeArrived(channelId, scope, main?.messages ?? []);
-    for (const echoId of arrived.keys()) main?.remove(echoId);
-    for (const [echoId, messageId] of arrived) {
-      this.changes.emit({ channelId, type: 'patch', messageId, echoId });
+    for (const { echo } of arrived.keys()) main?.remove(echo.id);
+    for (const [{ echo, onSettle }, messageId] of arrived) {
+      this.changes.emit({ channelId, type: 'patch', messageId, echoId: echo.id });
+      onSettle?.({ serverId: messageId });
     }
-    return arrived;
   }
 
   /** Those that the server knows. */

@@ -174,7 +174,7 @@ export class MessageHistory {
   invalidateHistory(): void {
     for (const channel of this.#held.cache.values()) this.#markBreak(channel);
     // Only history tells whether a message without an answer has arrived.
-    for (const channelId of this.#held.unsent.unsureChannels()) {
+    for (const channelId of this.#held.unsent.noteNewLink()) {
       void this.refetchHistory(channelId).catch(() => false);
     }
   }

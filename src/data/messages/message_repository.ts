@@ -26,7 +26,7 @@ export interface MessageRejection {
   readonly code: string;
   readonly reason: string;
   /** The message, which the chat no longer shows. */
-  readonly refused?: Message;
+  readonly refused?: UnsentMessage;
   /** Whoever sent it waits for the outcome and tells the member. */
   readonly watched: boolean;
 }
@@ -173,7 +173,7 @@ export class MessageRepository {
     const refused = this.own.refusedOf(channelId, clientMsgId);
     const watched = refused?.onSettle !== undefined;
     if (refused) this.own.dropLocalMessage(refused.echo.id);
-    this.rejections.emit({ channelId, code, reason, refused: refused?.echo, watched });
+    this.rejections.emit({ channelId, code, reason, refused, watched });
     refused?.onSettle?.({ reason });
   }
 

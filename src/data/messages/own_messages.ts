@@ -96,18 +96,15 @@ export class OwnMessages {
   }
 
   markSendFailed(localId: string): void {
-    const { onSettle } = this.#held.unsent.get(localId) ?? {};
-    const message = this.#held.unsent.change(localId, {
-      state: 'failed',
-      isLeft: false,
-      followers: [],
-      onSettle: undefined,
-    });
+    const { unsent } = this.#held;
+    const message = unsent.change(localId, { state: 'failed', isLeft: false, followers: [] });
     if (!message) return;
     // A page may have brought its copy meanwhile.
-    const serverId = this.#held.settleArrived(message.echo.channelId).get(localId);
-    if (serverId === undefined) this.#emitPatch(message.echo);
-    onSettle?.({ serverId });
+    this.#held.settleArrived(message.echo.channelId);
+    if (!unsent.has(localId)) return;
+    if (message.onSettle) unsent.change(localId, { onSettle: undefined });
+    this.#emitPatch(message.echo);
+    message.onSettle?.({});
   }
 
   /** The server does not take the message's file. */

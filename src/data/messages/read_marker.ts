@@ -10,15 +10,23 @@ interface ReadChannels {
 interface ReadLink {
   /** It stands. */
   readonly isHeard: boolean;
+  /** When the server was last heard, in epoch milliseconds. */
+  readonly heardAt: number;
   readonly sendJson: SendFrame;
+}
+
+interface Mark {
+  readonly lastReadTs: number;
+  /** None while no link could be had. */
+  readonly sentAt?: number;
 }
 
 /** Tells the server how far the member has read, and clears the chat's unread count. */
 export class ReadMarker {
   readonly #channels: ReadChannels;
   readonly #link: ReadLink;
-  /** How far the member has read in chats while no link could be had. */
-  #unsent = new Map<string, number>();
+  /** How far the member has read, by chat, while the server may not know of it. */
+  #marks = new Map<string, Mark>();
 
   constructor(channels: ReadChannels, link: ReadLink) {
     this.#channels = channels;
@@ -32,20 +40,27 @@ export class ReadMarker {
 
   handleConnectionState(state: WsConnectionState): void {
     if (state !== 'connected') return;
-    for (const [channelId, lastReadTs] of this.#unsent) void this.#send(channelId, lastReadTs);
+    const { heardAt } = this.#link;
+    for (const [channelId, { lastReadTs, sentAt = heardAt }] of this.#marks) {
+      // The line may have been dead before anybody could tell.
+      if (sentAt >= heardAt) void this.#send(channelId, lastReadTs);
+      else this.#marks.delete(channelId);
+    }
   }
 
   clearOnLogout(): void {
-    this.#unsent = new Map();
+    this.#marks = new Map();
   }
 
   async #send(channelId: string, lastReadTs: number): Promise<void> {
-    const unsent = this.#unsent;
-    unsent.delete(channelId);
+    const marks = this.#marks;
+    marks.delete(channelId);
     const frame = clientReadMarkEnvelope({ ts: nowMs(), channelId, lastReadTs });
-    if (!(await this.#link.sendJson(frame))) {
-      unsent.set(channelId, Math.max(lastReadTs, unsent.get(channelId) ?? 0));
-    } else if (lastReadTs >= this.#lastActiveTs(channelId)) {
+    const wentOut = await this.#link.sendJson(frame);
+    if (lastReadTs >= (marks.get(channelId)?.lastReadTs ?? 0)) {
+      marks.set(channelId, { lastReadTs, sentAt: wentOut ? nowMs() : undefined });
+    }
+    if (wentOut && lastReadTs >= this.#lastActiveTs(channelId)) {
       this.#channels.markChannelRead(channelId);
     }
   }

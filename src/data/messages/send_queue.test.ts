@@ -64,16 +64,19 @@ function setUp() {
       }),
     );
   const stateOf = (id: string | undefined) => messages.sendStateOf(id ?? '');
-  /** Reads the chat's newest page: the member's own messages of these ids, with what they say. */
-  const load = async (page: Record<string, string>) => {
-    const loading = messages.history.refetchHistory('c');
+  /** Answers with the chat's newest page: the member's own messages of these ids, with what they say. */
+  const answerWith = (page: Record<string, string>) => {
     const copies = Object.entries(page).map(([id, text], index) =>
       message(id, Date.now() + index, { senderId: 'me', msgType: 'text', text }),
     );
-    await server.next().answer(copies);
+    return server.next().answer(copies);
+  };
+  const load = async (page: Record<string, string>) => {
+    const loading = messages.history.refetchHistory('c');
+    await answerWith(page);
     await loading;
   };
-  return { messages, queue, link, frames, warmed, uploads, confirm, stateOf, load };
+  return { messages, queue, link, frames, warmed, uploads, confirm, stateOf, answerWith, load };
 }
 
 const picture = (size = 3) => ({
@@ -197,6 +200,19 @@ test('a message that history had before its time ran out does not fail', async (
   expect(stateOf(id)).toBe('sending');
   vi.advanceTimersByTime(10_000);
   expect(messages.messagesOf('c').map(({ id }) => id)).toEqual(['m1']);
+});
+
+test('what arrived on a link that is gone stands there once, as soon as history tells', async () => {
+  const { messages, queue, frames, answerWith } = setUp();
+  queue.send({ channelId: 'c', text: '好' });
+  const settles: unknown[] = [];
+  messages.own.watchSettle(frames[0]?.clientMsgId ?? '', (settle) => settles.push(settle));
+  const lost = queue.send({ channelId: 'c', text: '走吧' });
+  messages.history.invalidateHistory();
+  const next = queue.send({ channelId: 'c', text: '到了' });
+  await answerWith({ m1: '好' });
+  expect(messages.messagesOf('c').map(({ id }) => id)).toEqual(['m1', lost, next]);
+  expect(settles).toEqual([{ serverId: 'm1' }]);
 });
 
 test('what found no link is sent again as it was, a quote that is not held included', () => {

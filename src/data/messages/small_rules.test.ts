@@ -59,29 +59,34 @@ test('pictures are decoded as large as they are shown', () => {
   expect(ImageSizeRule.viewer(box, 2)).toEqual({ width: 800, height: 400 });
 });
 
-test('a read mark reaches the last activity, also of a clock ahead of ours; without a link it waits for one', async () => {
+test('a read mark reaches the last activity, also of a clock ahead of ours, and goes out again until it is sure to have arrived', async () => {
   const read: string[] = [];
   const frames: object[] = [];
-  let online = false;
+  const link = {
+    isHeard: false,
+    heardAt: Date.now(),
+    sendJson: (frame: object) => link.isHeard && frames.push(frame) > 0,
+  };
   const lastActiveTs = Date.now() + 60_000;
   const marker = new ReadMarker(
     { channelOf: () => ({ lastActiveTs }), markChannelRead: (id) => read.push(id) },
-    {
-      get isHeard() {
-        return online;
-      },
-      sendJson: (frame) => online && frames.push(frame) > 0,
-    },
+    link,
   );
+  const linkComes = async () => {
+    marker.handleConnectionState('connected');
+    await settled();
+    return frames.length;
+  };
   marker.markRead('c');
   await settled();
   expect(read).toEqual([]);
-  online = true;
-  marker.handleConnectionState('connected');
-  await settled();
+  link.isHeard = true;
+  expect(await linkComes()).toBe(1);
   expect(read).toEqual(['c']);
   const mark = { kind: 'read.mark', channelId: 'c', lastReadTs: lastActiveTs };
   expect(frames).toMatchObject([mark]);
-  marker.handleConnectionState('connected');
-  expect(frames).toHaveLength(1);
+  // Nothing was heard since: the line may have been dead.
+  expect(await linkComes()).toBe(2);
+  link.heardAt = Date.now() + 1;
+  expect(await linkComes()).toBe(2);
 });

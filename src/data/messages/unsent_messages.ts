@@ -40,7 +40,7 @@ export interface UnsentMessage {
   readonly isHandedOver?: boolean;
   /** When its frame left last: the server may have it, whatever followed. */
   readonly sentAt?: number;
-  /** An earlier page sent it, and nobody here waits for the answer: only history may show that it arrived. */
+  /** It went out from an earlier page, or on a link that is gone: history may show that it arrived before an answer does. */
   readonly isLeft?: boolean;
   /** The newest message of the server that the chat held when this one was written. */
   readonly after?: Message;
@@ -117,11 +117,12 @@ export class UnsentMessages {
       .at(-1);
   }
 
-  /** The chats with failed messages that may have arrived. */
-  unsureChannels(): ReadonlySet<string> {
-    const unsure = [...this.#byLocalId.values()].filter(
-      ({ state, sentAt }) => state === 'failed' && sentAt !== undefined,
-    );
+  /** There is a new link. Gives the chats with messages that may have arrived without an answer. */
+  noteNewLink(): ReadonlySet<string> {
+    const unsure = [...this.#byLocalId.values()].filter(({ sentAt }) => sentAt !== undefined);
+    for (const { echo, state } of unsure) {
+      if (state === 'sending') this.change(echo.id, { isLeft: true });
+    }
     return new Set(unsure.map(({ echo }) => echo.channelId));
   }
 
@@ -153,15 +154,15 @@ export class UnsentMessages {
   }
 
   /**
-   * Removes the failed ones that arrived after all, and gives their ids at the server by their local ids. History does
-   * not tell client message ids, so that a copy is known by what it says; one still being sent has the first claim to it.
+   * Removes those that arrived without an answer, and gives them with their ids at the server. History does not tell
+   * client message ids, so that a copy is known by what it says; one that waits for its answer has the first claim to it.
    */
   takeArrived(
     channelId: string,
     scope: string | undefined,
     messages: readonly Message[],
-  ): ReadonlyMap<string, string> {
-    const arrived = new Map<string, string>();
+  ): ReadonlyMap<UnsentMessage, string> {
+    const arrived = new Map<UnsentMessage, string>();
     const unsent = this.inScope(channelId, scope).filter(({ sentAt }) => sentAt !== undefined);
     const isOpen = ({ state, isLeft }: UnsentMessage) => state === 'failed' || isLeft === true;
     if (!unsent.some(isOpen)) return arrived;
@@ -173,7 +174,7 @@ export class UnsentMessages {
       if (!isOpen(message)) continue;
       this.take(message.echo.id);
       this.noteConfirmed(copy);
-      arrived.set(message.echo.id, copy.id);
+      arrived.set(message, copy.id);
     }
     return arrived;
   }

@@ -277,16 +277,18 @@ export class ComposerState {
   }
 
   /** The server refused a message, and it has left the chat: the member has its words back. */
-  #takeBack({ id, text, replyTo }: Message, known: readonly PickedMention[]): void {
+  #takeBack({ id, text, media, replyTo }: Message, known: readonly PickedMention[]): boolean {
     const { page, chat } = this.#setup;
     const quoted = replyTo && chat.messageRows.messageOf(messageKeyOf(replyTo.id));
     const sent = this.#sent.get(id) ?? { mentions: known, replyTarget: quoted };
     const { mentions, replyTarget, image }: SentExtras = sent;
+    if (media && !image) return false;
     this.#sent.delete(id);
     this.mentions.value = [...mentions, ...this.mentions.value];
     if (text) this.input.append(text);
     if (image) this.#stage(image);
     if (replyTarget && !page.replyTarget.value) page.setReplyTarget(replyTarget);
+    return true;
   }
 }
 

@@ -3,7 +3,7 @@ import { ChannelRepository } from '../../../data/channels/channel_repository';
 import { MessageRepository } from '../../../data/messages/message_repository';
 import { StandInCalls } from '../../../data/testing/message_stand_ins';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
-import { Message } from '../../../protocol/message';
+import { Message, MessageMedia } from '../../../protocol/message';
 import { ClientMsgRejectedEnvelope } from '../../../protocol/server_envelopes';
 import { startDrafts } from '../testing/test_drafts';
 
@@ -111,17 +111,18 @@ test('each tab has its own draft; those of closed tabs come back one after the o
   expect(new Set(seen)).toEqual(new Set(['写了很久的一段话', '好', '']));
 });
 
-test('words refused after the member has left the chat are its draft again', async () => {
+test('what is refused after the member has left the chat is its draft again, or waits there with its file', async () => {
   const { channels, drafts, refused, messages } = await start('me');
-  const refuse = () => {
-    const echo = { id: 'local-1', channelId: 'left', text: '@周宁 在吗', mentions: ['usr_zhou'] };
+  const refuse = (media?: MessageMedia) => {
+    const words = { text: '@周宁 在吗', mentions: ['usr_zhou'] };
+    const echo = { id: 'local-1', channelId: 'left', media, ...words };
     messages.own.appendLocalMessage(Message.of(echo), { clientMsgId: '1' });
     messages.applyRejected(ClientMsgRejectedEnvelope.of({ channelId: 'left', clientMsgId: '1' }));
   };
   const takenBack: string[] = [];
   const leave = refused.noteComposer({
     channelId: 'left',
-    takeBack: ({ text }) => takenBack.push(text),
+    takeBack: ({ text }) => takenBack.push(text) > 0,
   });
   refuse();
   expect([channels.draftOf('left'), takenBack]).toEqual(['', ['@周宁 在吗']]);
@@ -132,4 +133,8 @@ test('words refused after the member has left the chat are its draft again', asy
   refuse();
   expect(channels.draftOf('left')).toBe('还有\n@周宁 在吗');
   expect(drafts.draftOf('left')).toEqual({ text: '还有\n@周宁 在吗', mentions });
+
+  refuse(MessageMedia.of({ url: '/uploads/voice.m4a' }));
+  expect(messages.sendStateOf('local-1')).toBe('failed');
+  expect(channels.draftOf('left')).toBe('还有\n@周宁 在吗');
 });

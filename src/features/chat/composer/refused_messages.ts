@@ -10,7 +10,7 @@ import type { Message } from '../../../protocol/message';
 import { type KeptDrafts, keptDrafts, type PickedMention } from './kept_drafts';
 
 interface RefusedMessagesSetup {
-  readonly messages: Pick<MessageRepository, 'rejections'>;
+  readonly messages: Pick<MessageRepository, 'rejections' | 'own'>;
   readonly drafts: KeptDrafts;
   /** Holds the drafts for the conversation list. */
   readonly channels: {
@@ -24,11 +24,14 @@ interface RefusedMessagesSetup {
 
 export interface OpenComposer {
   readonly channelId: string;
-  /** Adds a message that the server refused to what is written. */
-  readonly takeBack: (refused: Message, mentions: readonly PickedMention[]) => void;
+  /** Adds a message that the server refused to what is written; false when its file has no place there. */
+  readonly takeBack: (refused: Message, mentions: readonly PickedMention[]) => boolean;
 }
 
-/** Gives what the server refused back to its writer: to the chat's composer, or to its draft while there is none. */
+/**
+ * Gives what the server refused back to its writer: to the chat's composer, or to its draft while there is none. What
+ * neither can hold waits in the chat, to be sent again.
+ */
 export class RefusedMessages {
   readonly #setup: RefusedMessagesSetup;
   readonly #composers = new Set<OpenComposer>();
@@ -56,13 +59,16 @@ export class RefusedMessages {
 
   #giveBack({ channelId, refused, watched }: MessageRejection): void {
     if (!refused || watched) return;
-    const mentions = this.#mentionsOf(refused);
-    const composer = this.#composerOf(channelId);
-    if (composer) composer.takeBack(refused, mentions);
-    if (composer || !refused.text) return;
-    const { channels, drafts } = this.#setup;
+    const { channels, drafts, messages } = this.#setup;
+    const { echo } = refused;
+    const mentions = this.#mentionsOf(echo);
+    if (this.#composerOf(channelId)?.takeBack(echo, mentions)) return;
+    if (echo.media) {
+      messages.own.bringBack({ ...refused, state: 'failed', sentAt: undefined });
+      return;
+    }
     const written = channels.draftOf(channelId);
-    const text = written ? `${written}\n${refused.text}` : refused.text;
+    const text = written ? `${written}\n${echo.text}` : echo.text;
     const known = drafts.draftOf(channelId)?.mentions ?? [];
     drafts.keep(channelId, { text, mentions: [...known, ...mentions] });
     channels.setDraft(channelId, text);
