@@ -40,7 +40,9 @@ export function LoginPage() {
                 startScale={startScale(width - left - right, lockupMetrics(zh).width)}
                 className={styles.brand}
               >
-                <KelvoLockup zh={zh} time={zh === intro.zh ? intro.lockupTime : undefined} />
+                <h1 className={styles.heading}>
+                  <KelvoLockup zh={zh} time={zh === intro.zh ? intro.lockupTime : undefined} />
+                </h1>
               </LoginIntroFlip>
               <LoginIntroReveal intro={intro} part="tagline" className={styles.tagline}>
                 {lockReason ? (

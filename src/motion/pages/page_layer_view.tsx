@@ -89,9 +89,6 @@ export function PageLayerView({
       tabIndex={-1}
       role={route?.role ?? 'region'}
     >
-      {entry && route?.barrier && (
-        <PageBarrier ref={barrier} barrier={route.barrier} onDismiss={() => entry.maybePop()} />
-      )}
       <div ref={page} className={pageClass(route)}>
         <MotionMuteScope mute={covered}>
           <UnderShiftContext value={underShift}>
@@ -104,6 +101,10 @@ export function PageLayerView({
         </MotionMuteScope>
       </div>
       {!route?.barrier && <div ref={dim} className={styles.dim} />}
+      {/* Last, for whoever listens: a sheet begins with its heading. */}
+      {entry && route?.barrier && (
+        <PageBarrier ref={barrier} barrier={route.barrier} onDismiss={() => entry.maybePop()} />
+      )}
     </section>
   );
 }

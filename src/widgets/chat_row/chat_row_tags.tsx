@@ -8,7 +8,7 @@ export function ChatRowTags({ vm, inverted = false }: { vm: ChatRowVm; inverted?
   return (
     <>
       {vm.isAgent && (
-        <span className={styles.tag} data-inverted={look}>
+        <span className={styles.tag} data-agent data-inverted={look}>
           Agent
         </span>
       )}

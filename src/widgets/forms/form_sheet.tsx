@@ -1,4 +1,4 @@
-import type { ReactNode, RefObject } from 'react';
+import { type ReactNode, type RefObject, useRef } from 'react';
 import { PreserveSwitcher, TextSwap } from '../../motion/content_swap';
 import { usePage, usePopGuard } from '../../motion/pages/page_context';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../glass/glass_button';
@@ -7,6 +7,7 @@ import { useLateFocus } from '../keyboard/use_late_focus';
 import { useOverlayFrame } from '../overlays/overlay_frame';
 import { SheetDrag } from '../overlays/sheet_drag';
 import styles from './form_sheet.module.css';
+import { useOpenedFocus } from './use_opened_focus';
 
 /** Milliseconds until the sheet stands, in full motion and in reduced. */
 const sheetWay = [410, 160] as const;
@@ -54,6 +55,8 @@ export function FormSheet({
     if (!busy) onLeaveChoice();
   });
   useLateFocus(firstField, sheetWay);
+  const list = useRef<HTMLDivElement>(null);
+  useOpenedFocus(list, chooses);
   const { pad, keyboard, top, sheetBottom } = useOverlayFrame();
   return (
     <SheetDrag
@@ -103,7 +106,7 @@ export function FormSheet({
           <div className={styles.fields} inert={chooses} data-testid={testIds.fields}>
             {children}
           </div>
-          <div className={styles.choice} inert={!chooses}>
+          <div ref={list} className={styles.choice} inert={!chooses} tabIndex={-1}>
             {choice}
           </div>
         </div>

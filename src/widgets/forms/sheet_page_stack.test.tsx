@@ -33,6 +33,7 @@ test('the first of two quick choices counts; the way back leads to the page bene
 
   await open.click();
   const [green, blue] = ['绿', '蓝'].map((name) => screen.getByRole('radio', { name }).element());
+  expect(document.activeElement?.contains(green ?? null)).toBe(true);
   (green as HTMLElement).click();
   (blue as HTMLElement).click();
   await expect.poll(() => onPick.mock.calls).toEqual([['绿']]);
@@ -42,7 +43,7 @@ test('the first of two quick choices counts; the way back leads to the page bene
   await screen.getByRole('radio', { name: '红' }).last().click();
   await open.click();
   expect(stack.maybePop()).toBe(false);
-  await expect.element(open).toBeVisible();
+  await expect.element(open).toHaveFocus();
   await expect.element(name).toHaveValue('船');
   expect(onPick).toHaveBeenCalledTimes(1);
   await expect.poll(() => stack.maybePop()).toBe(true);

@@ -5,6 +5,7 @@ import * as MotionTokens from '../../motion/motion_tokens';
 import { usePopGuard } from '../../motion/pages/page_context';
 import { useOverlayFrame } from '../overlays/overlay_frame';
 import styles from './sheet_page_stack.module.css';
+import { useOpenedFocus } from './use_opened_focus';
 
 const heightTime = 250;
 /** What stays free of the window's height; sheets of tablets float higher. */
@@ -79,11 +80,13 @@ function Layer({
   const [content, setContent] = useState(children);
   if (!left && content !== children) setContent(children);
   useTransitionEnd(element, left, onGone);
+  useOpenedFocus(element, enters && !left);
   return (
     <div
       ref={element}
       className={styles.layer}
       inert={place !== 'top'}
+      tabIndex={-1}
       data-place={place}
       data-enters={enters || undefined}
       data-reduce={reduce || undefined}

@@ -1,6 +1,6 @@
-import styles from './menu_name.module.css';
+import styles from '../unseen.module.css';
 
 /** Tells screen readers which menu has opened; nothing of it is seen. */
 export function MenuName({ children: name }: { children: string }) {
-  return <h2 className={styles.name}>{name}</h2>;
+  return <h2 className={styles.unseen}>{name}</h2>;
 }

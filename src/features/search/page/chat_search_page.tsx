@@ -8,6 +8,7 @@ import { DuoSafeArea } from '../../../widgets/duo/duo_safe_area';
 import { useDuoTopBar, useTellTopBar } from '../../../widgets/duo/duo_top_bar';
 import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
 import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
+import unseen from '../../../widgets/unseen.module.css';
 import { useOpenProfile } from '../../profile/open';
 import { FilterBar } from '../filters/filter_bar';
 import { ChatSearch } from '../model/chat_search';
@@ -49,6 +50,7 @@ export function ChatSearchPage({
   const measures = { '--top': `${bar.contentTop}px`, '--list-bottom': `${covered + 24}px` };
   const content = (
     <div className={styles.content} style={measures as CSSProperties}>
+      <h1 className={unseen.unseen}>搜索</h1>
       {scopeChannelId !== undefined && (
         <FoldReveal open={isScoped} dropWhenClosed className={styles.filters}>
           <FilterBar search={search} channelId={scopeChannelId} inPane={inPane} />
@@ -70,12 +72,7 @@ export function ChatSearchPage({
     </div>
   );
   if (inPane) return <div className={`${styles.page} ${styles.pane}`}>{content}</div>;
-  return (
-    <DuoSafeArea className={styles.page}>
-      <h1 hidden>搜索</h1>
-      {content}
-    </DuoSafeArea>
-  );
+  return <DuoSafeArea className={styles.page}>{content}</DuoSafeArea>;
 }
 
 function useSearch(
