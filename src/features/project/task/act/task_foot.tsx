@@ -36,7 +36,9 @@ export function ProjectTaskFoot({ controller }: TaskPartProps) {
   const actions = useTaskActions(controller);
   const { height, bottom, keyboard, tight } = useOverlayFrame();
   const covered = Math.max(bottom, keyboard);
-  const room = roomOf(height - covered, useTextScale());
+  const free = height - covered;
+  const textScale = useTextScale();
+  const room = roomOf(free, textScale);
   const purpose = useFootPurpose(controller, task);
   const writing = useFootWriting(controller, draft, purpose);
   const hasContent = purpose.kind !== undefined || writing.kept !== undefined;
@@ -46,6 +48,8 @@ export function ProjectTaskFoot({ controller }: TaskPartProps) {
       className={styles.foot}
       style={room as CSSProperties}
       data-tight={tight || undefined}
+      // Large text on a phone on its side: the question above needs the room more than what is said under the field.
+      data-low={free < 240 * textScale || undefined}
     >
       <ExitHold value={task && hasContent ? { task, purpose, writing } : undefined} shape="drop">
         {(shown) => (
@@ -61,7 +65,7 @@ export function ProjectTaskFoot({ controller }: TaskPartProps) {
 
 /** What the foot may take of the free height, for the answers that are offered and for whole lines of text. */
 function roomOf(free: number, textScale: number) {
-  const options = Math.max(4 + 40 * textScale, Math.min(free - 270, free * 0.35));
+  const options = Math.max(4 + 40 * textScale, Math.min(free - 270 * textScale, free * 0.35));
   const linesBelow = (above: number) => {
     const lines = Math.floor((free - above - 132 - 140 * textScale) / (22 * textScale));
     return Math.max(1, Math.min(lines, mostLines));
