@@ -82,6 +82,11 @@ export abstract class DecisionLists {
     return this.books.get(channelId)?.error;
   }
 
+  /** More wait than are listed, and nobody knows in which sessions. */
+  isCutShort(channelId: string): boolean {
+    return this.books.get(channelId)?.hasMore ?? false;
+  }
+
   /** The list may be out of date, and reading it has not been tried yet. */
   needsRefresh(channelId: string): boolean {
     const book = this.books.get(channelId);

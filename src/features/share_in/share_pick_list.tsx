@@ -121,7 +121,7 @@ function Rows({ picker, scroller, picture, onPick }: ListProps) {
   useEffect(
     () =>
       viewport.changes.listen(() => {
-        if (viewport.rest < reach) picker.loadMore();
+        if (viewport.rest < reach) void picker.loadMore();
       }),
     [viewport, picker],
   );

@@ -1,6 +1,7 @@
-import type { Listenable, Unsubscribe } from '../../core/notifier';
+import type { Listenable, Unsubscribe, ValueListenable } from '../../core/notifier';
 import { ValueNotifier } from '../../core/notifier';
 import { sameValue } from '../../core/same_value';
+import type { ProjectPagedList } from '../../data/project_paged_list';
 import { ChannelMosaic, ChannelSummary } from '../../protocol/channel';
 import type { GlobalSearchResult, SearchChannelHit } from '../../protocol/search';
 import { ChatMosaicPump } from '../chat_list/model/chat_mosaic_pump';
@@ -18,12 +19,17 @@ interface SharePickerSetup {
   mosaics: ConstructorParameters<typeof ChatMosaicPump>[0]['directory'] & {
     seed(mosaics: ReadonlyMap<string, ChannelMosaic>): void;
   };
-  /** Reads the conversations. Without it there may be some all the same, like that of the guide. */
+  /**
+   * The conversation list behind, which stays where the member left it. Before it `isRead` there may be some
+   * conversations all the same, like that of the guide.
+   */
   list: {
     readonly isRead: boolean;
+    readonly state: ValueListenable<{ atTop: boolean; hasMore: boolean }>;
     ensureFirst(): Promise<void>;
-    loadMore(): Promise<void>;
   };
+  /** The same conversations from the first on, to read on in. */
+  pages: ProjectPagedList<ChannelSummary>;
   search: (query: string, signal: AbortSignal) => Promise<Pick<GlobalSearchResult, 'channels'>>;
 }
 
@@ -38,7 +44,10 @@ export class SharePicker {
   readonly pump: ChatMosaicPump;
   readonly #setup: SharePickerSetup;
   readonly #subscriptions: readonly Unsubscribe[];
+  /** The beginning of the list behind, as last seen there. */
+  #newest: readonly ChannelSummary[] = [];
   #found: readonly ChannelSummary[] = [];
+  #readingOn = false;
   #searching = new AbortController();
   #timer: ReturnType<typeof setTimeout> | undefined;
   #scheduled = false;
@@ -52,18 +61,19 @@ export class SharePicker {
       keys: () => this.rows.value.map(({ vm }) => vm.key),
       rowOf,
     });
-    this.#subscriptions = setup.sources.map((source) => source.listen(() => this.#updateSoon()));
+    const sources = [...setup.sources, setup.pages];
+    this.#subscriptions = sources.map((source) => source.listen(() => this.#updateSoon()));
     this.#update();
-    if (!setup.list.isRead) void this.retry();
+    if (!this.#isRead) void this.retry();
   }
 
   /** Reads the conversations; also when that has failed before. */
   async retry(): Promise<void> {
     if (this.load.value !== 'failed') this.load.value = 'loading';
-    const { list } = this.#setup;
-    await list.ensureFirst().catch(() => {});
+    const { list, pages } = this.#setup;
+    await (list.isRead ? pages.ensure() : list.ensureFirst().catch(() => {}));
     if (this.#disposed) return;
-    this.load.value = list.isRead ? 'ready' : 'failed';
+    this.load.value = this.#isRead ? 'ready' : 'failed';
     this.#update();
   }
 
@@ -79,8 +89,19 @@ export class SharePicker {
   }
 
   /** The end of the list is near. What a search has found is all there is. */
-  loadMore(): void {
-    if (this.query.value === '') void this.#setup.list.loadMore();
+  async loadMore(): Promise<void> {
+    if (this.query.value !== '' || this.#readingOn || !this.#hasMore) return;
+    this.#readingOn = true;
+    const { pages } = this.#setup;
+    const known = this.#conversations.length;
+    let isRead = true;
+    // The first pages may hold nothing but what the list behind has shown already.
+    while (isRead && !this.#disposed && this.#hasMore && this.#conversations.length <= known) {
+      const wasLoaded = pages.loaded;
+      await pages.ensure();
+      isRead = pages.loaded && (!wasLoaded || (await pages.more()));
+    }
+    this.#readingOn = false;
   }
 
   dispose(): void {
@@ -89,7 +110,31 @@ export class SharePicker {
     this.#searching.abort();
     this.pump.dispose();
     for (const end of this.#subscriptions) end();
+    this.#setup.pages.dispose();
     for (const notifier of [this.load, this.query, this.rows]) notifier.dispose();
+  }
+
+  /** The newest conversations are there. */
+  get #isRead(): boolean {
+    return this.#newest.length > 0 || this.#setup.pages.loaded || this.#isAtTop;
+  }
+
+  get #isAtTop(): boolean {
+    const { isRead, state } = this.#setup.list;
+    return isRead && state.value.atTop;
+  }
+
+  get #hasMore(): boolean {
+    const { list, pages } = this.#setup;
+    if (pages.loaded) return pages.nextCursor !== undefined;
+    return !this.#isAtTop || list.state.value.hasMore;
+  }
+
+  get #conversations(): readonly ChannelSummary[] {
+    const { channels, pages } = this.#setup;
+    const shown = new Set(this.#newest.map(({ id }) => id));
+    const others = pages.items.filter(({ id }) => !shown.has(id));
+    return [...this.#newest, ...others].map((row) => channels.channelOf(row.id) ?? row);
   }
 
   async #search(query: string): Promise<void> {
@@ -117,9 +162,11 @@ export class SharePicker {
   }
 
   #update(): void {
-    if (this.load.value !== 'ready' && this.#setup.list.isRead) this.load.value = 'ready';
+    // Further down, the list behind has let them go.
+    if (this.#isAtTop) this.#newest = this.#setup.channels.channels;
+    if (this.load.value !== 'ready' && this.#isRead) this.load.value = 'ready';
     const query = this.query.value;
-    const channels = query === '' ? this.#setup.channels.channels : this.#found;
+    const channels = query === '' ? this.#conversations : this.#found;
     this.rows.value = SharePickerRule.build({ ...this.#setup.facts(), channels }, query);
     this.pump.poke();
   }

@@ -1,5 +1,6 @@
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
+import { ProjectPagedList } from '../../data/project_paged_list';
 import { ChatAvatarImage } from '../../widgets/chat_row/chat_avatar_image';
 import type { AvatarPicture } from '../../widgets/chat_row/group_mosaic';
 import * as ChatListProviders from '../chat_list/chat_list_providers';
@@ -15,6 +16,7 @@ export function useSharePicker(): () => SharePicker {
   const channelWindow = useProvider(DataProviders.channelWindow);
   const chats = useProvider(ChatListProviders.controller);
   const client = useProvider(DataProviders.restClient);
+  const reads = useProvider(DataProviders.steadyReads);
   return () =>
     new SharePicker({
       sources: [channels.changes, myAgents.changes, contacts.cards.changes, mosaics.changes],
@@ -34,6 +36,15 @@ export function useSharePicker(): () => SharePicker {
       },
       mosaics,
       list: channelWindow,
+      pages: new ProjectPagedList({
+        reads,
+        fetch: async ({ cursor }) => {
+          const memberId = auth.value.memberId ?? '';
+          const page = await client.fetchChannelPage({ memberId, cursor });
+          return { items: page.channels, nextCursor: page.nextCursor };
+        },
+        idOf: ({ id }) => id,
+      }),
       search: (q, signal) => client.globalSearch({ userId: auth.value.memberId ?? '', q, signal }),
     });
 }

@@ -26,6 +26,8 @@ import { keptDrafts } from './kept_drafts';
 import { refusedMessages } from './refused_messages';
 
 const people = ['周宁', '周宁宁', 'Anna'].map((name) => ChannelMemberLite.of({ id: name, name }));
+/** The first pages of a large group hold none of its agents. */
+const agent = ChannelMemberLite.of({ id: 'agent', name: '阿启', memberType: 'agent' });
 const quoted = Message.of({ id: 'q', senderName: '沈一帆', text: '周五能好吗' });
 
 async function showComposer(
@@ -56,7 +58,7 @@ async function showComposer(
         items: people.filter(({ name }) => name.includes(q)),
         nextCursor: undefined,
       }),
-      fetchChannelAgents: async () => ({ items: [], nextCursor: undefined }),
+      fetchChannelAgents: async () => ({ items: [agent], nextCursor: undefined }),
     },
   });
   const governor = new SessionGovernor(() => undefined);
@@ -95,6 +97,7 @@ async function showComposer(
   return {
     ...app,
     chat,
+    members,
     composer,
     page,
     governor,
@@ -175,6 +178,29 @@ test('a picked mention is sent as one while it stands in the text, and can be un
     { text: '@Ann' },
   ]);
   expect(chat.frames[1]).not.toHaveProperty('mentions');
+});
+
+test('the agents of a group are offered first, however large it is', async () => {
+  const { screen, field, members } = await showComposer();
+  const panel = screen.getByRole('group', { name: '提及' });
+  const names = () =>
+    [...panel.element().querySelectorAll('button')].map(({ textContent }) => textContent);
+  await field.click();
+  await userEvent.keyboard('@');
+  await expect.element(panel).toBeVisible();
+  // They may become known only now.
+  await members.ensureAgents('c');
+  await expect
+    .poll(names)
+    .toEqual([
+      '所有人',
+      expect.stringContaining('阿启'),
+      ...people.map(({ name }) => expect.stringContaining(name)),
+    ]);
+  await userEvent.keyboard('周');
+  await expect.poll(names).toHaveLength(2);
+  await userEvent.keyboard('{Backspace}启');
+  await expect.poll(names).toEqual([expect.stringContaining('阿启')]);
 });
 
 test('from a keyboard, a half-written mention is completed before anything is sent', async () => {

@@ -2,7 +2,6 @@ import * as MessageTextLimit from '../../../core/message_text_limit';
 import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { nowMs } from '../../../core/time_stamp_util';
 import type { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
-import { ChannelMemberSearch } from '../../../data/channels/channel_member_search';
 import * as SessionGovernor from '../../../data/link/session_governor';
 import type {
   MediaCaptureGateway,
@@ -79,7 +78,8 @@ export class ComposerState {
       input: this.input,
       isGroup: () => chat.header.value?.isGroup ?? false,
       memberId: () => chat.memberId,
-      openSearch: () => new ChannelMemberSearch(members, chat.channelId),
+      channelId: chat.channelId,
+      members,
       onPicked: (mention) => {
         const others = this.mentions.value.filter(({ name }) => name !== mention.name);
         this.mentions.value = [...others, mention];

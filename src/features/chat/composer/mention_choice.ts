@@ -1,6 +1,7 @@
-import { ValueNotifier } from '../../../core/notifier';
+import { type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
-import type { ChannelMemberSearch } from '../../../data/channels/channel_member_search';
+import type { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
+import { ChannelMemberSearch } from '../../../data/channels/channel_member_search';
 import * as MentionRule from '../../../data/messages/mention_rule';
 import type { ChannelMemberLite } from '../../../protocol/channel_member';
 import type { PickedMention } from './kept_drafts';
@@ -20,7 +21,8 @@ interface MentionChoiceSetup {
   readonly input: MessageInput;
   readonly isGroup: () => boolean;
   readonly memberId: () => string | undefined;
-  readonly openSearch: () => ChannelMemberSearch;
+  readonly channelId: string;
+  readonly members: ChannelMemberDirectory;
   readonly onPicked: (mention: PickedMention) => void;
 }
 
@@ -30,6 +32,7 @@ export class MentionChoice {
   readonly offer = new ValueNotifier<MentionOffer | undefined>(undefined, sameValue);
   readonly #setup: MentionChoiceSetup;
   #search?: ChannelMemberSearch;
+  #stopFollowing?: Unsubscribe;
   /** The mention up to the caret. */
   #typed?: MentionRule.MentionQuerySegment & { readonly end: number };
   /** Where a mention begins for which the member has closed the list. */
@@ -87,6 +90,7 @@ export class MentionChoice {
 
   end(): void {
     this.hide();
+    this.#stopFollowing?.();
     this.#search?.dispose();
     this.#search = undefined;
   }
@@ -108,7 +112,8 @@ export class MentionChoice {
     this.#typed = { ...typed, end };
     this.#search ??= this.#openSearch();
     this.#search.ask(query);
-    const others = MentionRule.candidates(this.#search.items, memberId());
+    const members = [...this.#agentsFor(query), ...this.#search.items];
+    const others = MentionRule.candidates(members, memberId());
     const candidates = inListOrder(MentionRule.matches(query, others));
     const { settled } = this.#search;
     // Until the answer is there, the old list is better than an empty one, or one that offers only everyone.
@@ -136,9 +141,24 @@ export class MentionChoice {
     this.offer.value = { ...offer, markedId: candidates.at(index % candidates.length)?.id };
   }
 
+  /** Those that a search of a large group would show only some pages further down. */
+  #agentsFor(query: string): readonly ChannelMemberLite[] {
+    const { channelId, members } = this.#setup;
+    const found = new Set(this.#search?.items.map(({ id }) => id));
+    const wanted = query.toLowerCase();
+    return (members.agentsOf(channelId) ?? []).filter(
+      ({ id, name }) => !found.has(id) && name.toLowerCase().includes(wanted),
+    );
+  }
+
   #openSearch(): ChannelMemberSearch {
-    const search = this.#setup.openSearch();
+    const { channelId, members } = this.#setup;
+    const search = new ChannelMemberSearch(members, channelId);
     search.listen(() => this.#refresh());
+    // Its agents may become known later.
+    this.#stopFollowing = members.changes.listen((id) => {
+      if (id === channelId) this.#refresh();
+    });
     return search;
   }
 }

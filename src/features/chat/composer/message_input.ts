@@ -28,6 +28,8 @@ export class MessageInput {
     if (this.#focusLater) this.focus();
     return () => {
       stop();
+      // The browser would keep one that goes with the cursor in it, and with it the whole chat around it.
+      element.blur();
       if (this.#element !== element) return;
       this.#element = undefined;
       this.composing.value = false;

@@ -30,9 +30,12 @@ let store: DecisionStore;
 let sheet: DecisionSheetState;
 
 /** The sheet over these decisions, of which the first is unfolded. */
-async function openSheet(decisions: ChatDecisionView[], focusId?: string) {
+async function openSheet(
+  decisions: ChatDecisionView[],
+  focusId?: string,
+  openDecisions = decisions.length,
+) {
   const channels = new ChannelRepository(() => 'me');
-  const openDecisions = decisions.length;
   channels.setChannels([ChannelSummary.of({ id: 'c', openDecisions })], new Set());
   const client = {
     listDecisions: async () => ChatDecisionList.of({ decisions, openTotal: openDecisions }),
@@ -157,6 +160,17 @@ test('a session that comes late does not put another question under what the mem
   sheet.goElsewhere();
   expect(look()).toMatchObject({ rows: ['p'], expandedId: 'p' });
   expect(sheet.text.value).toBe('');
+});
+
+test('what the server has not listed is not said to wait in other sessions', async () => {
+  await openSheet([decision('a'), decision('b', { projectKey: 'shop' })], 'a', 22);
+  expect(sheet.view.value.elsewhere).toEqual({ count: 1, sessions: 1, next: 'shop' });
+  sheet.dispose();
+  await openSheet([decision('a')], 'a', 21);
+  expect(sheet.view.value.elsewhere.count).toBe(0);
+  // Nor is all done with the last one that is listed.
+  close('a', 20);
+  expect(look().allDone).toBe(false);
 });
 
 test('a draft about what was closed elsewhere stays until the member goes on', async () => {

@@ -205,7 +205,7 @@ export class DecisionSheetState {
     const items = this.#withLeaving(rows);
     const expandedId = heirOf(view.value, rows);
     const hasMoved = expandedId !== view.value.expandedId;
-    const allDone = rows.length === 0 && this.#rounds > 0 && facts.elsewhere.count === 0;
+    const allDone = rows.length === 0 && this.#rounds > 0 && this.#countOthers(rows) === 0;
     view.value = { ...view.value, ...facts, items, expandedId, allDone };
     if (hasMoved) this.#loadDraft();
     else this.#countReady();
@@ -242,18 +242,24 @@ export class DecisionSheetState {
   });
 
   #facts(rows: readonly DecisionRowState[]) {
-    const { store, channelId, openCount } = this.#request;
+    const { store, channelId } = this.#request;
     const others = store.otherBucketsOf(channelId, this.#bucket);
+    const listed = others.reduce((sum, { count }) => sum + count, 0);
     return {
       load: store.loadOf(channelId),
       loadError: store.loadErrorOf(channelId),
       batchSending: this.#batch > 0,
       elsewhere: {
-        count: Math.max(0, openCount.value - rows.filter(isOpen).length),
+        count: store.isCutShort(channelId) ? listed : this.#countOthers(rows),
         sessions: others.length,
         next: others[0] && (others[0].bucket ?? plainScope),
       },
     };
+  }
+
+  /** How many wait besides these. */
+  #countOthers(rows: readonly DecisionRowState[]): number {
+    return Math.max(0, this.#request.openCount.value - rows.filter(isOpen).length);
   }
 
   #unfold(expandedId: string | undefined): void {

@@ -98,6 +98,16 @@ test.each<[string, object, object, string]>([
   expect(said.map((segment) => segment.text).join(' · ')).toBe(text);
 });
 
+test.each([
+  [new Date(2026, 11, 31, 9, 5), '09:05'],
+  [new Date(2026, 11, 30, 23, 59), '12-30 23:59'],
+  [new Date(2026, 0, 5, 9, 5), '01-05 09:05'],
+  [new Date(2025, 11, 30, 9, 5), '2025-12-30'],
+])('%s reads as %s on the last evening of 2026', (at, text) => {
+  const now = new Date(2026, 11, 31, 22).getTime();
+  expect(ProjectTaskLogic.shortTime(at.getTime(), now)).toBe(text);
+});
+
 test('each filter asks for its own tasks, and is read back from what was asked', () => {
   const filters = ['all', 'todo', 'queued', 'inProgress', 'alert', 'done', 'cancelled'] as const;
   for (const filter of filters) {

@@ -103,10 +103,15 @@ export function askWord(
   return { mine, word: ProjectFlowText.inputWord(word, name) };
 }
 
-/** The time of day, with the date unless it was today. */
+/** After that, a date without its year would be taken for a later one. */
+const almostAYear = 364 * 24 * 3600_000;
+
+/** The time of day, with the date unless it was today; for what is long past, the date alone. */
 export function shortTime(ms: number, now = Date.now()): string {
   const at = new Date(ms);
+  const date = `${two(at.getMonth() + 1)}-${two(at.getDate())}`;
+  if (now - ms > almostAYear) return `${at.getFullYear()}-${date}`;
   const time = `${two(at.getHours())}:${two(at.getMinutes())}`;
   const isToday = at.toDateString() === new Date(now).toDateString();
-  return isToday ? time : `${two(at.getMonth() + 1)}-${two(at.getDate())} ${time}`;
+  return isToday ? time : `${date} ${time}`;
 }
