@@ -236,6 +236,26 @@ describe('a list that is read anew', () => {
     expect(list.state.value.atTop).toBe(true);
   });
 
+  test('is read around the screen only, however far down that is, and from its top when wanted', async () => {
+    await loadPages(9);
+    server.asked = [];
+    list.lowestShown = () => 'c420';
+    list.isScrolled = () => true;
+    await list.loadFirst();
+    expect(pagesAsked()).toEqual(['page 300', 'page 350', 'page 400']);
+    expect(list.state.value).toMatchObject({ atTop: false, hasMore: true, headShifts: 1 });
+
+    // While it is read from the top, the link is back.
+    server.asked = [];
+    server.hold();
+    void list.loadTop();
+    void list.loadFirst();
+    await server.release();
+    expect(pagesAsked()).toEqual(['page first', 'page first']);
+    expect(ids()).toEqual(Array.from({ length: 50 }, (_, i) => `c${i}`));
+    expect(list.state.value).toMatchObject({ atTop: true, hasMore: true, headShifts: 1 });
+  });
+
   test('goes on paging where it was when it fails', async () => {
     await loadPages(2);
     server.fail = KelvoApiError.noReply();

@@ -35,7 +35,7 @@ interface ChannelWindowState {
   readonly headShifts: number;
 }
 
-type LatePage = LateAnswer<ChannelPage, ListedChannel>;
+type LatePart = LateAnswer<LoadedPart, ListedChannel>;
 
 interface WindowPage {
   /** What the page was read with; none for the first of the list. */
@@ -61,6 +61,8 @@ const emptyState: ChannelWindowState = {
 
 /** Rows that stay loaded, besides those that must. */
 const rowLimit = 500;
+/** Of the pages above the screen, so many are read anew with it. */
+const pagesAround = 2;
 
 /**
  * Reads the conversation list from the server, page by page, into the repository. Of a long list
@@ -89,6 +91,8 @@ export class ChannelWindow {
   #tail: ChannelWindowTail = 'none';
   #loadingPrev = false;
   #headShifts = 0;
+  /** The member wants to see the beginning of the list. */
+  #wantsTop = false;
   /** Raised by each first page and at the end of a sign-in: what began before counts no more. */
   #generation = 0;
   /** Raised at the end of a sign-in alone. */
@@ -145,10 +149,10 @@ export class ChannelWindow {
     this.#tail = 'loading';
     this.#publish();
     if (this.#firstLoad) return;
-    const late = await this.#read({ memberId, cursor });
+    const late = await this.#read(memberId, cursor);
     if (!late) return;
     this.#tail = 'none';
-    this.#pages = [...this.#pages, windowPage(cursor, late.answer)];
+    this.#pages = [...this.#pages, ...late.answer.pages];
     this.#take(late, 'down');
   }
 
@@ -160,13 +164,21 @@ export class ChannelWindow {
     this.#loadingPrev = true;
     this.#publish();
     if (this.#firstLoad) return;
-    const late = await this.#read({ memberId, cursor: dropped.cursor });
+    // Rows that have come up since then may fill more than one page.
+    const late = await this.#read(memberId, dropped.cursor, dropped.last);
     if (!late) return;
     this.#loadingPrev = false;
     this.#droppedHead = this.#droppedHead.slice(0, -1);
-    this.#pages = [windowPage(dropped.cursor, late.answer), ...this.#pages];
+    this.#pages = [...late.answer.pages, ...this.#pages];
     this.#headShifts += 1;
     this.#take(late, 'up');
+  }
+
+  /** Goes back to the first page, whatever part of the list is loaded; fails like `loadFirst`. */
+  async loadTop(): Promise<void> {
+    if (this.#droppedHead.length === 0) return;
+    this.#wantsTop = true;
+    await this.loadFirst();
   }
 
   async retryMore(): Promise<void> {
@@ -207,6 +219,7 @@ export class ChannelWindow {
     this.#badge.clear();
     this.#forgetPages();
     this.#headShifts = 0;
+    this.#wantsTop = false;
     this.#settle();
     this.#publish();
   }
@@ -223,13 +236,14 @@ export class ChannelWindow {
     const abandoned = this.#abandoned;
     void this.#badge.refresh();
     this.#batches.forgetHeads();
+    const { above, cursor, lowest } = this.#place();
     try {
-      const late = await this.#repository.late.ask(this.#readLoaded(memberId));
+      const late = await this.#repository.late.ask(this.#readDown(memberId, cursor, lowest));
       const overtaken = generation !== this.#generation;
-      if (!overtaken) this.#takeAnew(late, this.#keptIds());
+      if (!overtaken) this.#takeAnew(late, above, this.#keptIds());
       else if (!this.isRead && abandoned === this.#abandoned) {
         // An older list is better than none; it judges nothing that events have brought since.
-        this.#takeAnew(late, new Set(this.#repository.channels.map(({ id }) => id)));
+        this.#takeAnew(late, [], new Set(this.#repository.channels.map(({ id }) => id)));
       }
       // Who waits for this load wants what the newer one brings.
       if (overtaken) return this.#latestLoad;
@@ -239,6 +253,7 @@ export class ChannelWindow {
         this.#forgetPages();
         return this.#loadFirst();
       }
+      this.#wantsTop = false;
       // Without any page the list would look empty for good.
       if (this.#pages.length === 0) this.#tail = 'failed';
       this.#publish();
@@ -247,13 +262,16 @@ export class ChannelWindow {
   }
 
   #takeAnew(
-    { answer, since }: LateAnswer<LoadedPart, ListedChannel>,
+    { answer, since }: LatePart,
+    above: readonly WindowPage[],
     keepIds: ReadonlySet<string>,
   ): void {
     // Only pages that were wanted besides are still awaited.
     if (this.#tail === 'failed' || this.#pages.length === 0) this.#tail = 'none';
     // Rows came and went above what the member sees.
-    if (this.isScrolled?.()) this.#headShifts += 1;
+    if (this.isScrolled?.() && !this.#wantsTop) this.#headShifts += 1;
+    this.#wantsTop = false;
+    this.#droppedHead = above;
     this.#pages = answer.pages;
     this.#tellEnds();
     this.#repository.setChannels(answer.rows, keepIds, since);
@@ -262,13 +280,27 @@ export class ChannelWindow {
     this.#publish();
   }
 
-  /** The loaded part as the server has it now, down to where the member has scrolled. */
-  async #readLoaded(memberId: string): Promise<LoadedPart> {
-    const generation = this.#generation;
+  /** Where the list is to be read anew: around the rows on screen. `above` is let go. */
+  #place(): { above: readonly WindowPage[]; cursor?: string; lowest?: ChannelSummary } {
+    if (this.#wantsTop || this.#pages.length === 0) return { above: [] };
     const lowest = this.#repository.channelOf(this.lowestShown?.() ?? '');
+    const isPassed = ({ last }: WindowPage) => lowest && last && compareForList(last, lowest) < 0;
+    const at = this.#pages.findIndex((page) => !isPassed(page));
+    const start = Math.max(0, (at < 0 ? this.#pages.length : at) - pagesAround);
+    const above = [...this.#droppedHead, ...this.#pages.slice(0, start)];
+    return { above, cursor: this.#pages[start]?.cursor, lowest };
+  }
+
+  /** Reads one page, and on to this row. */
+  async #readDown(
+    memberId: string,
+    from: string | undefined,
+    lowest: ChannelSummary | undefined,
+  ): Promise<LoadedPart> {
+    const generation = this.#generation;
     const pages: WindowPage[] = [];
     const rows: ChannelSummary[] = [];
-    let cursor = this.#pages[0]?.cursor;
+    let cursor = from;
     do {
       const page = await this.#client.fetchChannelPage({ memberId, cursor });
       pages.push(windowPage(cursor, page));
@@ -296,11 +328,15 @@ export class ChannelWindow {
     this.#publish();
   }
 
-  /** A further page; none when it failed or when the list has been read anew meanwhile. */
-  async #read(request: { memberId: string; cursor?: string }): Promise<LatePage | undefined> {
+  /** What follows on the list; none when it failed or when the list has been read anew meanwhile. */
+  async #read(
+    memberId: string,
+    cursor: string | undefined,
+    lowest?: ChannelSummary,
+  ): Promise<LatePart | undefined> {
     const generation = this.#generation;
     try {
-      const late = await this.#repository.late.ask(this.#client.fetchChannelPage(request));
+      const late = await this.#repository.late.ask(this.#readDown(memberId, cursor, lowest));
       return generation === this.#generation ? late : undefined;
     } catch (error) {
       if (generation === this.#generation) this.#recover(error);
@@ -323,9 +359,9 @@ export class ChannelWindow {
     this.#droppedHead = [];
   }
 
-  #take({ answer, since }: LatePage, direction: 'up' | 'down'): void {
+  #take({ answer, since }: LatePart, direction: 'up' | 'down'): void {
     this.#tellEnds();
-    this.#repository.addRows(answer.channels, { since });
+    this.#repository.addRows(answer.rows, { since });
     this.#trim(direction);
     this.#publish();
   }

@@ -149,6 +149,11 @@ export class ChatListController {
     this.#schedule();
   }
 
+  /** What has changed shows at once, and not only soon. */
+  showNow(): void {
+    if (!this.#disposed && this.#foreground) this.#flush();
+  }
+
   /** The row actions answer whether the server agreed; what showed before is then restored. */
   async hideChannel(channelId: string): Promise<boolean> {
     const hidden = await this.#actions.hide(channelId);

@@ -72,7 +72,10 @@ export function ChatListPage({
   const viewport = useRowViewport(scroller, rows, rowHeight, barBottom);
   const collapsed = useRead(viewport.changes, () => viewport.offset > barHeight);
   usePaging(viewport, channelWindow, controller);
-  useTabScrollTop(scroller, scrollToTopSignal);
+  useTabScrollTop(scroller, scrollToTopSignal, () => {
+    // When it fails, the pages above come one by one.
+    channelWindow.loadTop().catch(() => {});
+  });
   const loaded = useValue(controller.loaded);
   const empty = useRead(controller.keys, () => controller.keys.value.length === 0);
   const waiting = useBusyGrace(empty && !loaded);

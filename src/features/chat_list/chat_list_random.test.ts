@@ -50,6 +50,8 @@ class Run {
     [1, () => this.#toggle((id) => this.#actions.togglePin(id))],
     [0.3, () => this.#withShown((id) => this.#actions.hide(id))],
     [1, () => this.world.window.loadMore()],
+    [1, () => this.world.window.loadPrev()],
+    [0.3, () => this.world.window.loadTop().catch(() => {})],
     [0.3, () => this.world.window.retryMore()],
     [16, () => this.world.deliver()],
     [6, () => this.#withRequest((request) => this.world.serve(request))],
@@ -86,9 +88,13 @@ class Run {
     const loaded = world.rows.filter(({ id }) => world.repository.channelOf(id));
     expect(this.shown.map(factsOf)).toEqual(loaded.map(factsOf));
     expect(world.repository.badge).toEqual(world.badge);
-    while (world.window.state.value.hasMore) {
-      void world.window.loadMore();
-      await this.#calm();
+    for (const end of ['above', 'below'] as const) {
+      const isThere = () =>
+        end === 'above' ? world.window.state.value.atTop : !world.window.state.value.hasMore;
+      while (!isThere()) {
+        void (end === 'above' ? world.window.loadPrev() : world.window.loadMore());
+        await this.#calm();
+      }
     }
     expect(this.shown.map(factsOf)).toEqual(world.rows.map(factsOf));
   }

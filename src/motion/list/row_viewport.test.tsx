@@ -50,8 +50,20 @@ test('rows that come and go above the screen do not move what is on it', () => {
   const { viewport, scroller } = show(72);
   const keys = Array.from({ length: 300 }, (_, i) => `${i}`);
   viewport.scrollTo(headHeight + 100 * 72 + 10);
-  viewport.holdPlace(keys, keys.slice(50));
+  viewport.show(keys, { hold: false });
+  viewport.show(keys.slice(50), { hold: true });
   expect(scroller.scrollTop).toBe(headHeight + 50 * 72 + 10);
-  viewport.holdPlace(keys.slice(50), keys);
+  viewport.show(keys, { hold: true });
   expect(scroller.scrollTop).toBe(headHeight + 100 * 72 + 10);
+});
+
+test('counts the rows that are known and not shown yet to what can be scrolled', () => {
+  const { viewport } = show(72);
+  const keys = Array.from({ length: 350 }, (_, i) => `${i}`);
+  viewport.show(keys.slice(0, 300), { hold: false });
+  viewport.scrollTo(headHeight + 290 * 72);
+  expect(viewport.roomIn(keys.slice(0, 300)).below).toBe(0);
+  // The next page is there, and the first one has been let go for it.
+  expect(viewport.roomIn(keys.slice(50))).toEqual({ above: 240 * 72, below: 50 * 72 });
+  expect(viewport.roomIn(['other']).below).toBe(Infinity);
 });

@@ -34,6 +34,8 @@ export class RowViewport {
   rest = 0;
   /** Where the first row begins. */
   top = 0;
+  /** The rows in the order that is shown. */
+  order: readonly string[] = [];
   #viewHeight = 0;
   #scroller?: HTMLElement;
   #rows?: HTMLElement;
@@ -84,6 +86,25 @@ export class RowViewport {
     };
   }
 
+  /**
+   * What can be scrolled above and below the screen as soon as it shows `known`: rows may be held back for a while.
+   * Endless while nothing of it is shown.
+   */
+  roomIn(known: readonly string[]): { above: number; below: number } {
+    const { first, end } = this.visible;
+    const isKnown = (key: string) => known.includes(key);
+    const highest = this.order.slice(first).find(isKnown);
+    const lowest = this.order.slice(0, end).findLast(isKnown);
+    if (highest === undefined || lowest === undefined) return { above: Infinity, below: Infinity };
+    const moreAbove = known.indexOf(highest) - this.order.indexOf(highest);
+    const moreBelow =
+      known.length - known.indexOf(lowest) - (this.order.length - this.order.indexOf(lowest));
+    return {
+      above: this.offset - this.top + moreAbove * this.rowHeight,
+      below: this.rest + moreBelow * this.rowHeight,
+    };
+  }
+
   scrollTo(offset: number): void {
     if (this.#scroller) this.#scroller.scrollTop = offset;
     this.update();
@@ -99,8 +120,20 @@ export class RowViewport {
     else this.scrollTo(offset <= 1 ? 0 : (offset * this.top) / top);
   }
 
-  /** Keeps the visible rows where they are on screen, however many came or went above them. */
-  holdPlace(before: readonly string[], after: readonly string[]): void {
+  /**
+   * Rows are shown in another order. With `hold`, the visible ones stay where they are on screen, however many came or
+   * went above them.
+   */
+  show(after: readonly string[], { hold }: { hold: boolean }): void {
+    const before = this.order;
+    this.order = after;
+    // It is measured again only when the browser lays out the list.
+    this.rest += (after.length - before.length) * this.rowHeight;
+    if (hold) this.#holdPlace(before, after);
+    this.changes.emit();
+  }
+
+  #holdPlace(before: readonly string[], after: readonly string[]): void {
     const { first, end } = this.visible;
     const moves = before.slice(first, end).flatMap((key, i) => {
       const now = after.indexOf(key);

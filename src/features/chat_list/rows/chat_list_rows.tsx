@@ -103,15 +103,16 @@ function useWindowShift(
   channelWindow: ChannelWindow,
   controller: ChatListController,
 ) {
-  const last = useRef({ order, shifts: channelWindow.state.value.headShifts });
+  const lastShifts = useRef(channelWindow.state.value.headShifts);
+  const isShifted = () =>
+    channelWindow.state.value.headShifts !== lastShifts.current || isUnseen(controller, viewport);
   useLayoutEffect(() => {
-    const shifts = channelWindow.state.value.headShifts;
-    const isShifted = shifts !== last.current.shifts || isUnseen(controller, viewport);
-    if (isShifted) viewport.holdPlace(last.current.order, order);
-    last.current = { order, shifts };
+    const { headShifts } = channelWindow.state.value;
+    const hold = headShifts !== lastShifts.current || isUnseen(controller, viewport);
+    lastShifts.current = headShifts;
+    viewport.show(order, { hold });
   }, [order, viewport, channelWindow, controller]);
-  return () =>
-    channelWindow.state.value.headShifts !== last.current.shifts || isUnseen(controller, viewport);
+  return isShifted;
 }
 
 function isUnseen({ catchesUp }: ChatListController, { visible }: RowViewport): boolean {

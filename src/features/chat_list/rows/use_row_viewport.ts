@@ -45,12 +45,22 @@ export function usePaging(
   useEffect(() => {
     const page = () => {
       const { hasMore, tail, atTop } = channelWindow.state.value;
-      const nearEnd = viewport.rest < pagingDistance;
-      if (hasMore && tail === 'none' && nearEnd) void channelWindow.loadMore();
-      const nearTop = viewport.offset - viewport.top < pagingDistance;
-      if (!atTop && nearTop) void channelWindow.loadPrev();
+      if (atTop && (!hasMore || tail !== 'none')) return;
+      const { above, below } = viewport.roomIn(controller.keys.value);
+      if (hasMore && tail === 'none' && below < pagingDistance) void channelWindow.loadMore();
+      if (!atTop && above < pagingDistance) void channelWindow.loadPrev();
     };
     page();
-    return viewport.changes.listen(page);
-  }, [viewport, channelWindow]);
+    const stops = [
+      viewport.changes.listen(page),
+      channelWindow.state.listen(() => {
+        // Until the rows of a page are known here, the end of the list looks as near as before.
+        controller.showNow();
+        page();
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [viewport, channelWindow, controller]);
 }
