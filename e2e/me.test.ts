@@ -135,8 +135,13 @@ test('a chosen theme holds after a restart, and before the app is there', async 
 
 test('a signature that cannot be read is not shown as empty', async () => {
   const { faults, world } = app.server;
-  world.user('usr_demo').signature = '慢慢来';
-  const page = await openTab({ prepare: () => faults.fail('GET /api/users/:userId', 500) });
+  const user = world.user('usr_demo');
+  user.signature = '';
+  const prepare = () => {
+    user.signature = '慢慢来';
+    faults.fail('GET /api/users/:userId', 500);
+  };
+  const page = await openTab({ prepare });
   const edit = page.getByRole('button', { name: '编辑资料' });
   await edit.tap();
   await page.getByPlaceholder('没能读取，稍后再改').waitFor();
@@ -144,6 +149,20 @@ test('a signature that cannot be read is not shown as empty', async () => {
   await page.getByRole('button', { name: '关闭', exact: true }).tap();
   await edit.tap();
   await expect.poll(() => page.getByLabel('签名').inputValue()).toBe('慢慢来');
+});
+
+test('a signature that the device knows can be changed before the server tells it', async () => {
+  const { faults, world } = app.server;
+  const user = world.user('usr_demo');
+  user.signature = '慢慢来';
+  const prepare = () => void faults.hold('GET /api/users/:userId');
+  const page = await openTab({ prepare });
+  await page.getByRole('button', { name: '编辑资料' }).tap();
+  const signature = page.getByLabel('签名');
+  expect(await signature.inputValue()).toBe('慢慢来');
+  await signature.fill('改一改');
+  await page.getByRole('button', { name: '保存' }).tap();
+  await expect.poll(() => user.signature).toBe('改一改');
 });
 
 test('the line at which agents compact holds when the page is left at once; scrolling past it changes nothing', async () => {

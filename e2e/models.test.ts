@@ -46,6 +46,14 @@ test('a provider is connected, its model tested and changed, and both are delete
 
   await page.getByTestId(`model-add-${provider?.id}`).tap();
   await page.getByTestId('model-id').fill('bean-pro');
+  const address = page.getByTestId('model-base');
+  const advanced = page.getByTestId('models-advanced');
+  await advanced.tap();
+  await address.fill('bean');
+  await advanced.tap();
+  await page.getByRole('button', { name: '创建' }).tap();
+  await expect.poll(() => address.evaluate((field) => field === document.activeElement)).toBe(true);
+  await address.fill('');
   await page.getByTestId('model-reasoning').tap();
   await page.getByTestId('model-levels').tap();
   await page.getByTestId('level-high').tap();

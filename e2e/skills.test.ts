@@ -35,6 +35,7 @@ test('a skill is uninstalled after a refusal, and taken back into use', async ()
   await page.getByTestId('skills-row-arch-weekly-report').waitFor();
   await page.getByTestId('skills-row-on-weekly-report').waitFor({ state: 'detached' });
 
+  faults.lose('POST /api/skills/restore', 1);
   await page.getByTestId('skills-restore-weekly-report').tap();
   await page.getByText('已恢复「周报」').waitFor();
   await page.getByTestId('skills-row-on-weekly-report').waitFor();

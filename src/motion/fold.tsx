@@ -10,11 +10,14 @@ import { MotionMuteScope, useMotionReduce } from './motion_scope';
 export function FoldReveal({
   open,
   dropWhenClosed = false,
+  onOpened,
   className = '',
   children,
 }: {
   open: boolean;
   dropWhenClosed?: boolean;
+  /** Called once while it is given, when the section stands open. */
+  onOpened?: () => void;
   className?: string;
   children: ReactNode;
 }) {
@@ -23,6 +26,7 @@ export function FoldReveal({
   const [closed, setClosed] = useState(!open);
   if (open && closed) setClosed(false);
   useTransitionEnd(element, !open && !closed, () => setClosed(true));
+  useTransitionEnd(element, open && onOpened !== undefined, () => onOpened?.());
   return (
     <div
       ref={element}

@@ -62,6 +62,34 @@ test('departments come with their sub-departments before the next; an empty top 
   expect(shape(walk)).toEqual(['A: ann,abe', 'AA: amy', 'B: bob']);
 });
 
+test('departments are asked for together, and one that fails keeps back only what follows it', async () => {
+  tree = { '': ['A', 'B', 'C', 'D'], A: ['ann'], B: ['bob', 'BB'], BB: ['ben'], C: ['cat'], D: [] };
+  let broken = 'C';
+  const walk = new OrgMemberWalk(
+    {
+      fetchOrgNodes: async (org, page) => {
+        const answer = await client.fetchOrgNodes(org, page);
+        if (page.parentId === broken) throw new Error('offline');
+        return answer;
+      },
+    },
+    'o',
+  );
+  await walk.refresh();
+  asked = [];
+  walk.more();
+  expect(asked).toEqual(['A 50', 'B 50', 'C 50', 'D 50']);
+  await settled();
+  expect(shape(walk)).toEqual(['A: ann', 'B: bob', 'BB: ']);
+  walk.more();
+  await settled();
+  expect([walk.failed, shape(walk)]).toEqual([true, ['A: ann', 'B: bob', 'BB: ben', 'C: ']]);
+  broken = '';
+  await walk.retry();
+  expect(shape(walk)).toEqual(['A: ann', 'B: bob', 'BB: ben', 'C: cat', 'D: ']);
+  expect([walk.done, asked]).toEqual([true, ['A 50', 'B 50', 'C 50', 'D 50', 'BB 50', 'C 50']]);
+});
+
 test('a refresh reads as many members again as were shown, and tells who is new', async () => {
   const people = Array.from({ length: 120 }, (_, i) => `u${i}`);
   tree = { '': ['A', 'B', ...people.slice(0, 10)], A: people.slice(10), B: ['bob'] };

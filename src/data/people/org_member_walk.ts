@@ -21,6 +21,8 @@ export interface OrgWalkSection {
 
 const shortPage = 50;
 const longPage = 200;
+/** Most departments are small: so many are asked for together. */
+const departmentsAtOnce = 6;
 
 /** One pass over an organisation's tree, a department before its sub-departments. */
 class Walker {
@@ -37,6 +39,11 @@ class Walker {
   /** The department whose nodes come next. */
   get parentId(): string | undefined {
     return this.#current.id;
+  }
+
+  /** The departments that come next, the current one first. */
+  get nextIds(): readonly string[] {
+    return [this.#current, ...this.#pending].flatMap(({ id }) => id ?? []);
   }
 
   /** The organisation's own level is no section when nobody is in it. */
@@ -77,6 +84,8 @@ export class OrgMemberWalk extends ChangeNotifier {
   #loading = false;
   #failed = false;
   #arrivals: ReadonlySet<string> = new Set();
+  /** The first pages of departments that the walk has yet to reach. */
+  #ahead = new Map<string, Promise<OrgNodesPage>>();
   /** Rises with each refresh and at the end: answers from before are dropped. */
   #generation = 0;
 
@@ -125,6 +134,7 @@ export class OrgMemberWalk extends ChangeNotifier {
     const shown = new Set(this.memberIds());
     const limit = shown.size <= shortPage ? shortPage : longPage;
     const walker = new Walker();
+    this.#ahead.clear();
     this.#begin();
     this.notify();
     let count = 0;
@@ -163,9 +173,23 @@ export class OrgMemberWalk extends ChangeNotifier {
     const walker = this.#walker;
     if (!walker || walker.done) return;
     this.#begin();
-    if ((await this.#step(walker, shortPage)) === undefined) return;
+    this.#askAhead(walker);
+    do {
+      if ((await this.#step(walker, shortPage)) === undefined) return;
+    } while (this.#ahead.has(walker.parentId ?? ''));
     this.#show(walker);
     this.notify();
+  }
+
+  #askAhead({ cursor, nextIds }: Walker): void {
+    if (cursor !== undefined) return;
+    for (const parentId of nextIds.slice(0, departmentsAtOnce)) {
+      if (this.#ahead.has(parentId)) continue;
+      const asked = this.#client.fetchOrgNodes(this.#orgId, { parentId, limit: shortPage });
+      this.#ahead.set(parentId, asked);
+      // Its failure is told when the walk gets there.
+      asked.catch(() => {});
+    }
   }
 
   #begin(): void {
@@ -184,12 +208,17 @@ export class OrgMemberWalk extends ChangeNotifier {
     const generation = this.#generation;
     const { parentId, cursor } = walker;
     try {
-      const page = await this.#client.fetchOrgNodes(this.#orgId, { parentId, cursor, limit });
+      const ahead = this.#ahead.get(parentId ?? '');
+      this.#ahead.delete(parentId ?? '');
+      const page = await (ahead ??
+        this.#client.fetchOrgNodes(this.#orgId, { parentId, cursor, limit }));
       return generation === this.#generation ? walker.apply(page) : undefined;
     } catch {
       if (generation !== this.#generation) return undefined;
       this.#loading = false;
       this.#failed = true;
+      // What came before it is shown.
+      if (this.#walker === walker) this.#sections = walker.sections;
       this.notify();
       return undefined;
     }

@@ -55,7 +55,7 @@ function Rows({ view, data }: { view: ProfileView; data: ProfileData }) {
   if (!data.isFriend) {
     return (
       <ProfileGroup>
-        {source ? <KelvoGroupRow title="来源" value={source} valueWidthFactor={0.8} /> : undefined}
+        {source ? <KelvoGroupRow title="来源" value={source} /> : undefined}
         {org}
       </ProfileGroup>
     );

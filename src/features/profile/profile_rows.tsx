@@ -35,8 +35,14 @@ export function ProfileGroup({ children }: { children: ReactNode }) {
 /** `line` begins with the organisation; departments and the title follow. */
 export function OrgRow({ line }: { line: string }) {
   const [name, ...place] = line.split(' · ');
-  const detail = place.join(' · ') || undefined;
-  return <KelvoGroupRow title="企业" value={name} detail={detail} valueWidthFactor={0.8} />;
+  return (
+    <KelvoGroupRow
+      title="企业"
+      value={name}
+      detail={place.join(' · ') || undefined}
+      detailLines={3}
+    />
+  );
 }
 
 export function RemarkRow({ data: { remark } }: { data: ProfileHumanData }) {

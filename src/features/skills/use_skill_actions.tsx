@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { useIsShown } from '../../core/use_is_shown';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
@@ -53,6 +54,17 @@ export function useSkillActions(list: SkillList) {
       setWaiting({});
     }
   }
+  /** Into the archive or out of it. Where only the answer was lost, the list tells that it is done. */
+  async function changePlace(skill: SkillItemView, change: Promise<unknown>) {
+    try {
+      await list.changing(change);
+    } catch (error) {
+      if (!(error instanceof KelvoApiError && error.isUnanswered)) throw error;
+      await list.ensure();
+      const isAsBefore = list.items.map(SkillText.keyOf).includes(SkillText.keyOf(skill));
+      if (list.lastError !== undefined || isAsBefore) throw error;
+    }
+  }
   /** From the skills in use to the archive, or back. */
   async function move(skill: SkillItemView, done: string) {
     reports.done(`${done}「${skill.name}」，对 Agent 下一轮会话生效`);
@@ -80,7 +92,7 @@ export function useSkillActions(list: SkillList) {
             page={page}
             detail={detail.answer}
             usage={skill.usage}
-            uninstall={() => list.changing(client.uninstallSkill(locatorOf(skill)))}
+            uninstall={() => changePlace(skill, client.uninstallSkill(locatorOf(skill)))}
           />
         ));
         if (uninstalled && isShown()) await move(skill, '已卸载');
@@ -89,7 +101,7 @@ export function useSkillActions(list: SkillList) {
       alone(async () => {
         if (isOffline()) return;
         const restoring = SkillText.keyOf(skill);
-        const call = list.changing(client.restoreSkill(locatorOf(skill)));
+        const call = changePlace(skill, client.restoreSkill(locatorOf(skill)));
         if (await ask({ restoring }, call, '恢复失败')) await move(skill, '已恢复');
       }),
     install: () =>

@@ -23,8 +23,10 @@ interface ValueProps {
   value?: ReactNode;
   /** The value only says that there is none. */
   valueMuted?: boolean;
-  /** The largest share of the row that the value takes. */
+  /** The largest share of the row that the value takes beside a title that could be cut. */
   valueWidthFactor?: number;
+  /** A long value goes on below rather than cut the title. */
+  valueWraps?: boolean;
   /** Small, under the value. */
   detail?: string;
   detailDot?: boolean;
@@ -91,7 +93,11 @@ export function KelvoGroupRow({
         {destructive ? (
           <div className={styles.destructive}>{parts.title}</div>
         ) : (
-          <div className={styles.content} style={{ minHeight }}>
+          <div
+            className={styles.content}
+            data-wraps={parts.valueWraps || undefined}
+            style={{ minHeight }}
+          >
             <Lead {...parts} />
             <Value {...parts} />
             <Switch {...parts} />
@@ -125,20 +131,23 @@ function Lead({ title, subtitle, icon, leading }: LeadProps) {
   );
 }
 
+/** As much of the title stays whatever its value is. */
+const sureTitle = 4;
+
 function Value({
+  title,
   value,
   valueMuted = false,
   valueWidthFactor = 0.55,
+  valueWraps = false,
   detail,
   detailDot = false,
   detailLines = 1,
-}: ValueProps) {
+}: ValueProps & { title: string }) {
   if (value === undefined && detail === undefined) return null;
+  const share = valueWraps || title.length <= sureTitle ? 1 : valueWidthFactor;
   return (
-    <div
-      className={styles.values}
-      style={{ '--share': `${valueWidthFactor * 100}%` } as CSSProperties}
-    >
+    <div className={styles.values} style={{ '--share': `${share * 100}%` } as CSSProperties}>
       <div className={styles.value} data-muted={valueMuted || undefined}>
         {value}
       </div>

@@ -67,7 +67,7 @@ function Row({ row, joins, divided }: { row: OrgJoinRow; joins: OrgJoinRows; div
   return (
     <ContactsApplyRow
       applicant={{ id, name, avatar, isAgent }}
-      subtitle={lineOf(request)}
+      subtitle={<RequestLine request={request} />}
       busy={busy}
       leaving={leaving}
       divided={divided}
@@ -78,10 +78,16 @@ function Row({ row, joins, divided }: { row: OrgJoinRow; joins: OrgJoinRows; div
   );
 }
 
-function lineOf({ requestType, applicant, initiator, title }: OrgJoinRequestView): string {
-  const parts =
+function RequestLine({ request }: { request: OrgJoinRequestView }) {
+  const { requestType, applicant, initiator, title } = request;
+  const [who, what] =
     requestType === 'agent_join'
       ? [initiator?.name && `${initiator.name}提名`, title]
       : [applicant.account && `@${applicant.account}`, '申请加入'];
-  return parts.filter(Boolean).join(' · ');
+  return (
+    <span className={styles.line}>
+      {who && <span>{what ? `${who} ·` : who}</span>}
+      {what && <span>{what}</span>}
+    </span>
+  );
 }

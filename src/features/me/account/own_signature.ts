@@ -1,14 +1,14 @@
 import { ValueNotifier } from '../../../core/notifier';
 
-/** The member's signature; undefined until it is known. */
+/** The member's signature, at first as the device knows it; undefined until it is known. */
 export class OwnSignature extends ValueNotifier<string | undefined> {
   readonly #read: () => Promise<string>;
   /** Rises with each question and each change: what has a lower number than the text that is shown is older. */
   #turn = 0;
   #shownTurn = 0;
 
-  constructor(read: () => Promise<string>) {
-    super(undefined);
+  constructor(read: () => Promise<string>, known?: string) {
+    super(known);
     this.#read = read;
   }
 

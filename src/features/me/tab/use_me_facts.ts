@@ -30,7 +30,7 @@ export function useMeFacts() {
           auth.applyUserUpdated({ id: memberId, displayName: user.name, avatar: user.avatar });
         }
         return signature;
-      }),
+      }, auth.value.signature || undefined),
   );
   const signatureText = useValue(signature);
   useEffect(() => {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { TextSwap } from '../../../motion/content_swap';
+import { ContentSwap } from '../../../motion/content_swap';
 import { FoldArrow, FoldReveal } from '../../../motion/fold';
 import { MobileSwitch } from '../../../widgets/controls/mobile_switch';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -26,8 +26,12 @@ export function NavRow({
     <KelvoGroupRow
       {...row}
       title={label}
-      value={<TextSwap text={value} className={styles.value} />}
-      valueWidthFactor={1}
+      value={
+        <ContentSwap swapKey={value} className={styles.value}>
+          {value}
+        </ContentSwap>
+      }
+      valueWraps
       chevron
       chevronGap={6}
     />
@@ -70,10 +74,12 @@ export function SwitchRow({
 export function AdvancedRows({
   open,
   onToggle,
+  onOpened,
   children,
 }: {
   open: boolean;
   onToggle: () => void;
+  onOpened?: () => void;
   children: ReactNode;
 }) {
   return (
@@ -88,7 +94,9 @@ export function AdvancedRows({
           </span>
         </span>
       </KelvoPressableRow>
-      <FoldReveal open={open}>{children}</FoldReveal>
+      <FoldReveal open={open} onOpened={onOpened}>
+        {children}
+      </FoldReveal>
     </>
   );
 }

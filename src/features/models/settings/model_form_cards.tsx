@@ -88,6 +88,7 @@ export function ModelThinkingCard({
 export function ModelAdvancedCard({
   open,
   onToggle,
+  onOpened,
   providerName,
   refs,
   fieldOf,
@@ -95,13 +96,18 @@ export function ModelAdvancedCard({
   onDone,
   ...form
 }: FieldCardProps<'baseUrl'> &
-  ValuesProps & { open: boolean; onToggle: () => void; providerName: string }) {
+  ValuesProps & {
+    open: boolean;
+    onToggle: () => void;
+    onOpened: (() => void) | undefined;
+    providerName: string;
+  }) {
   const { values, model, onChange } = form;
   const foot = `独立密钥与接入端点只对这个模型生效，覆盖「${providerName}」的设置。`;
   return (
     <MeSheetGroup
       rows={[
-        <AdvancedRows key="advanced" open={open} onToggle={onToggle}>
+        <AdvancedRows key="advanced" open={open} onToggle={onToggle} onOpened={onOpened}>
           <FoldReveal open={!values.clearKey} dropWhenClosed>
             <KelvoGroupDivided>
               <MeFormRow

@@ -26,6 +26,7 @@ export function ModelRow({
   onTest: () => void;
 }) {
   const { id, name, modelId, api, reasoning, hasModelKey } = model;
+  const tags = [reasoning && '思考模型', hasModelKey && '独立密钥'].filter(Boolean);
   const testing = useRead(tests, (tests) => tests.isRunning(id));
   const outcome = useRead(tests, (tests) => tests.outcomeOf(id));
   return (
@@ -41,8 +42,7 @@ export function ModelRow({
       <div className={styles.content}>
         <div className={styles.line}>
           <span className={styles.name}>{name}</span>
-          {reasoning && <span className={styles.tag}>思考模型</span>}
-          {hasModelKey && <span className={styles.tag}>独立密钥</span>}
+          {tags.length > 0 && <span className={styles.tag}>{tags.join(' · ')}</span>}
         </div>
         <div className={styles.about}>
           <span className={styles.modelId}>{modelId}</span> · {apiLabel(api)}

@@ -3,7 +3,6 @@ import * as FailText from '../../../core/fail_text';
 import type { ValueNotifier } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
 import type { OwnProviders } from '../../../data/models/own_providers';
-import * as MotionTokens from '../../../motion/motion_tokens';
 import type { PageEntry } from '../../../motion/pages/page_stack';
 import {
   type ProviderConfigView,
@@ -44,6 +43,12 @@ export function ModelSheet({
   const [advanced, setAdvanced] = useState(
     () => !entered.developer || !!entered.key || !!entered.baseUrl || !!model?.hasModelKey,
   );
+  /** The address is to be corrected, and takes the focus once its fold has opened. */
+  const [focusWaits, setFocusWaits] = useState(false);
+  const focusAddress = () => {
+    setFocusWaits(false);
+    baseUrl.current?.focus();
+  };
   /** The pages that lie over the form. */
   const [path, setPath] = useState<readonly ModelSheetPageName[]>([]);
   const id = useRef<HTMLInputElement>(null);
@@ -66,9 +71,7 @@ export function ModelSheet({
       form.refuse(problem);
       if (problem.field !== 'baseUrl' || advanced) return;
       setAdvanced(true);
-      // It can take the focus once its fold has opened.
-      setTimeout(() => baseUrl.current?.focus(), MotionTokens.base);
-      return;
+      return setFocusWaits(true);
     }
     const changes = model && ModelForm.patchDraft(values, model);
     if (changes && isEmptyBody(providerModelBody(changes))) return page.pop();
@@ -123,6 +126,7 @@ export function ModelSheet({
       <ModelAdvancedCard
         open={advanced}
         onToggle={() => setAdvanced(!advanced)}
+        onOpened={focusWaits ? focusAddress : undefined}
         refs={{ baseUrl }}
         fieldOf={fieldOf}
         error={errorOf('baseUrl')}

@@ -77,6 +77,7 @@ export function SkillInstallSheet({
             key="target"
             title="安装到"
             value={label}
+            valueWraps
             chevron
             chevronGap={6}
             data-testid="skill-install-target"

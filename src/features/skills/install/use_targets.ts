@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
+import type { GuideAgentLite } from '../../../protocol/guide_agent';
 import type { SheetPickOption } from '../../../widgets/forms/sheet_pick_page';
 
 const shared: SheetPickOption = {
@@ -31,13 +32,12 @@ export function useTargets(): InstallTargets {
     };
     client.fetchMyAgentsPage({ limit: mostAgents }).then(
       ({ agents }) => {
-        const own = agents
-          .filter(({ status }) => status === 'active')
-          .map(({ id, name }) => ({
-            value: agentPrefix + id,
-            label: `私有 · ${name}`,
-            hint: `仅${name}可用`,
-          }));
+        const active = agents.filter(({ status }) => status === 'active');
+        const own = active.map((agent) => ({
+          value: agentPrefix + agent.id,
+          label: `私有 · ${ownNameOf(agent, active)}`,
+          hint: `仅${agent.name}可用`,
+        }));
         if (own.length > 0) show('共享装给你名下全体 Agent；私有仅所选 Agent 可用。', own);
         else show('你名下暂无在役 Agent，当前仅可安装为共享。');
       },
@@ -48,6 +48,14 @@ export function useTargets(): InstallTargets {
     };
   }, [client]);
   return targets;
+}
+
+/** Each device has a guide, often of the same name: the device, else the account, tells them apart. */
+function ownNameOf(agent: GuideAgentLite, all: readonly GuideAgentLite[]): string {
+  const { id, name, hostDeviceName, account } = agent;
+  const isAlone = all.every((other) => other.id === id || other.name !== name);
+  const mark = hostDeviceName || (account && `@${account}`);
+  return isAlone || !mark ? name : `${name} · ${mark}`;
 }
 
 /** What the server is told of the chosen option. */
