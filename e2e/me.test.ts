@@ -44,7 +44,7 @@ test('a picture is chosen, zoomed with two fingers and becomes the avatar, also 
   expect((await picture.boundingBox())?.width).toBeGreaterThan(before * 2);
   faults.fail('/api/upload', 503, {}, 1);
   await page.getByRole('button', { name: '完成' }).tap();
-  await page.getByText('没能更换头像：服务器暂时出了问题，请稍后重试。').waitFor();
+  await page.getByText('没能更换头像：服务器暂时出了问题，请稍后重试').waitFor();
   expect(world.user('usr_demo').avatar).toBe(old);
 
   await choose();

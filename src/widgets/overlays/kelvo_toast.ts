@@ -53,7 +53,9 @@ export class KelvoToast {
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   /** Returns the toast's id, for `retractAction`. */
-  show(icon: Toast['icon'], text: string, options: ToastOptions = {}): number {
+  show(icon: Toast['icon'], words: string, options: ToastOptions = {}): number {
+    // Reasons come as whole sentences for the pages that show them, too; no toast ends with a full stop.
+    const text = words.replace(/。$/, '');
     const toast: Toast = { aboveSheet: true, ...options, id: ++this.#lastId, icon, text };
     const live = this.pill.value;
     if (!live || live.leaving) this.#present(toast);
