@@ -192,6 +192,21 @@ describe('friend requests', () => {
     await expect(friends.sendRequest('ann')).rejects.toThrow('未登录');
   });
 
+  test.each([
+    ['a', 'fails'],
+    ['gone', 'is done'],
+  ])('answered without an answer: %s %s', async (refId, outcome) => {
+    client.fetchPendingApprovalsPage.mockResolvedValue(page(undefined, 'a'));
+    client.handleFriendRequest.mockRejectedValueOnce(KelvoApiError.noReply());
+    const answer = friends.handleApproval(PendingApprovalView.of({ refId }), true);
+    expect(
+      await answer.then(
+        () => 'is done',
+        () => 'fails',
+      ),
+    ).toBe(outcome);
+  });
+
   test('are read again with the friends after a time without the link', async () => {
     await friends.refreshLists();
     expect(client.fetchPendingApprovalsPage).not.toHaveBeenCalled();
@@ -314,9 +329,13 @@ describe('join requests', () => {
     expect(contacts.refreshOrgs).toHaveBeenCalledTimes(3);
     client.handleJoinRequest.mockRejectedValueOnce(KelvoApiError.noReply());
     await expect(approvals.handleRequest(request('a'), true)).rejects.toThrow(KelvoApiError);
+    // It was done, and only the server's word for it was lost.
+    client.handleJoinRequest.mockRejectedValueOnce(KelvoApiError.noReply());
+    client.fetchJoinRequestsPage.mockResolvedValue(page(undefined, request('b')));
+    await approvals.handleRequest(request('a'), true);
     memberId = undefined;
     await expect(approvals.handleRequest(request('a'), true)).rejects.toThrow('未登录');
-    expect(client.handleJoinRequest).toHaveBeenCalledTimes(3);
+    expect(client.handleJoinRequest).toHaveBeenCalledTimes(4);
   });
 
   test('of one sign-in never reach the next', async () => {

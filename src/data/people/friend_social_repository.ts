@@ -2,6 +2,7 @@ import { Emitter } from '../../core/notifier';
 import type { PendingApprovalsPage, PendingApprovalView } from '../../protocol/friend';
 import type { ClientFriendUpdatedEnvelope } from '../../protocol/server_envelopes';
 import type { OwnReads } from '../link/steady_reads';
+import { answerOnce } from './answer_once';
 import type { MeBadgesSource } from './me_badges_source';
 
 export interface FriendSocialClient {
@@ -115,8 +116,13 @@ export class FriendSocialRepository {
     const userId = this.#memberId();
     const { refId, targetAgent } = approval;
     try {
-      if (targetAgent) await client.handleAgentApproval(refId, approve);
-      else await client.handleFriendRequest({ requestId: refId, userId, approve });
+      const answer = targetAgent
+        ? client.handleAgentApproval(refId, approve)
+        : client.handleFriendRequest({ requestId: refId, userId, approve });
+      await answerOnce(answer, async () => {
+        const { approvals, nextCursor } = await client.fetchPendingApprovalsPage();
+        return nextCursor !== undefined || approvals.some((one) => one.refId === refId);
+      });
     } finally {
       // A refusal, too, may mean that the entry has been answered elsewhere.
       if (currentMemberId() === userId) this.#pendingChanged();

@@ -6,6 +6,7 @@ import type {
 } from '../../protocol/organisation';
 import type { ClientOrgUpdatedEnvelope } from '../../protocol/server_envelopes';
 import type { OwnReads } from '../link/steady_reads';
+import { answerOnce } from './answer_once';
 import type { MeBadgesSource } from './me_badges_source';
 
 export interface OrgApprovalClient {
@@ -130,7 +131,11 @@ export class OrgApprovalRepository {
     if (!userId) throw new Error('未登录');
     const { orgId, id: requestId } = request;
     try {
-      await client.handleJoinRequest({ orgId, requestId, userId, approve });
+      const answer = client.handleJoinRequest({ orgId, requestId, userId, approve });
+      await answerOnce(answer, async () => {
+        const { requests, nextCursor } = await client.fetchJoinRequestsPage(orgId);
+        return nextCursor !== undefined || requests.some(({ id }) => id === requestId);
+      });
     } finally {
       // A refusal, too, may mean that somebody else was faster.
       if (currentMemberId() === userId) {
