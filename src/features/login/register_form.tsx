@@ -23,6 +23,7 @@ import {
 } from './register_problem';
 import { RegisterPromoController, refusalOf } from './register_promo_controller';
 import { RegisterPromoField } from './register_promo_field';
+import { Registration } from './registration';
 import { SubmitButton } from './submit_button';
 import type { useSending } from './use_sending';
 
@@ -35,6 +36,7 @@ export function RegisterForm({ attempt }: { attempt: ReturnType<typeof useSendin
   const toast = useToast();
   const fields = useRef<HTMLFormElement>(null);
   const promo = useOwned(() => new RegisterPromoController(client.checkPromoCode));
+  const [registration] = useState(() => new Registration(auth));
   const [problem, setProblem] = useState<RegisterProblem>();
   const [showPassword, setShowPassword] = useState(false);
   const { sending, slow } = attempt;
@@ -64,7 +66,7 @@ export function RegisterForm({ attempt }: { attempt: ReturnType<typeof useSendin
     }
     try {
       const { name, account, password } = entry;
-      await auth.register({ name, account, password, promoCode: promo.code });
+      await registration.register({ name, account, password, promoCode: promo.code });
     } catch (failure) {
       attempt.failed();
       const refusal = refusalOf(failure);

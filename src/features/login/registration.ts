@@ -1,0 +1,31 @@
+import { KelvoApiError } from '../../core/kelvo_api_error';
+import type { AuthStore } from '../../data/auth/auth_store';
+
+type NewMember = Parameters<AuthStore['register']>[0];
+
+/** Registers a member. Where only the server's word for it gets lost, their password opens what has been made. */
+export class Registration {
+  readonly #auth: Pick<AuthStore, 'register' | 'login'>;
+  /** Accounts that may have been made here, without anybody having heard of it. */
+  readonly #perhapsMade = new Set<string>();
+
+  constructor(auth: Pick<AuthStore, 'register' | 'login'>) {
+    this.#auth = auth;
+  }
+
+  /** Fails with the server's error. */
+  async register(member: NewMember): Promise<void> {
+    const { account, password } = member;
+    try {
+      await this.#auth.register(member);
+    } catch (error) {
+      if (!(error instanceof KelvoApiError)) throw error;
+      if (error.isUnanswered) this.#perhapsMade.add(account);
+      const isConflict = error.code === 'ACCOUNT_CONFLICT';
+      if (!this.#perhapsMade.has(account) || !(isConflict || error.isUnanswered)) throw error;
+      await this.#auth.login(account, password).catch(() => {
+        throw error;
+      });
+    }
+  }
+}
