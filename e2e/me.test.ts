@@ -81,6 +81,8 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await page.getByRole('button', { name: '修改', exact: true }).tap();
   await page.getByText('当前密码不正确').waitFor();
   await page.getByLabel('当前密码').fill('demo1234');
+  // The server does it, and nobody hears of it.
+  app.server.faults.lose('/api/auth/change-password', 1);
   await page.getByRole('button', { name: '修改', exact: true }).tap();
   await page.getByText('密码已修改，请用新密码重新登录').waitFor();
   await page.getByPlaceholder('密码', { exact: true }).waitFor();

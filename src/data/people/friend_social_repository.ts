@@ -1,8 +1,8 @@
 import { Emitter } from '../../core/notifier';
 import type { PendingApprovalsPage, PendingApprovalView } from '../../protocol/friend';
 import type { ClientFriendUpdatedEnvelope } from '../../protocol/server_envelopes';
+import { answerOnce } from '../answer_once';
 import type { OwnReads } from '../link/steady_reads';
-import { answerOnce } from './answer_once';
 import type { MeBadgesSource } from './me_badges_source';
 
 export interface FriendSocialClient {

@@ -5,8 +5,8 @@ import type {
   OrgSummaryLite,
 } from '../../protocol/organisation';
 import type { ClientOrgUpdatedEnvelope } from '../../protocol/server_envelopes';
+import { answerOnce } from '../answer_once';
 import type { OwnReads } from '../link/steady_reads';
-import { answerOnce } from './answer_once';
 import type { MeBadgesSource } from './me_badges_source';
 
 export interface OrgApprovalClient {

@@ -1,4 +1,5 @@
 import { useProvider } from '../../../core/use_provider';
+import { answerOnce } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useReports } from '../../../widgets/overlays/use_reports';
@@ -16,11 +17,17 @@ export function useChangePassword(): () => Promise<void> {
   const reports = useReports();
   return async () => {
     if (isOffline()) return;
-    const { token } = auth.value;
+    const { token, account = '' } = auth.value;
     const changed = await overlays.showSheet<boolean>((page) => (
       <MePasswordSheet
         page={page}
-        changePassword={(old, fresh) => client.changePassword(old, fresh)}
+        changePassword={(old, fresh) =>
+          // The new password opens the account once it holds.
+          answerOnce(client.changePassword(old, fresh), async () => {
+            await client.login(account, fresh);
+            return false;
+          })
+        }
       />
     ));
     if (!changed) return;

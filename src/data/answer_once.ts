@@ -1,17 +1,17 @@
-import { KelvoApiError } from '../../core/kelvo_api_error';
+import { KelvoApiError } from '../core/kelvo_api_error';
 
 /**
  * For what the server takes once, such as a yes to a request. Where nobody knows what became of the call, it counts as
- * done when nothing waits for it any more; else it fails with the server's error.
+ * done unless the server says that it is still to be done, or says nothing; then it fails with the first error.
  */
 export async function answerOnce(
   call: Promise<unknown>,
-  stillWaits: () => Promise<boolean>,
+  isStillToDo: () => Promise<boolean>,
 ): Promise<void> {
   try {
     await call;
   } catch (error) {
     const isUnanswered = error instanceof KelvoApiError && error.isUnanswered;
-    if (!isUnanswered || (await stillWaits().catch(() => true))) throw error;
+    if (!isUnanswered || (await isStillToDo().catch(() => true))) throw error;
   }
 }
