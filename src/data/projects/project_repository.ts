@@ -17,6 +17,7 @@ import type {
   ProjectTaskDraft,
   ProjectTaskPatch,
 } from '../../protocol/project_task_edit';
+import { isReplyOf } from '../../protocol/project_task_input';
 import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import type { OwnReads } from '../link/steady_reads';
@@ -45,10 +46,12 @@ export class ProjectRepository extends ProjectReads {
   readonly #neighbours = new TaskNeighbours();
   readonly #newTasks: ReturnType<typeof newTasks>;
   readonly #newProjects: ReturnType<typeof newProjects>;
+  readonly #memberId: () => string | undefined;
 
   constructor({ client, news, reads, memberId }: RepositorySetup) {
     super(client, reads);
     this.#news = news;
+    this.#memberId = memberId;
     const making = {
       client: this.client,
       memberId,
@@ -176,6 +179,20 @@ export class ProjectRepository extends ProjectReads {
     answer: { optionIndex?: number; text?: string },
   ): Promise<ProjectTaskView> {
     return this.#written(await this.client.replyTaskInputWith(taskId, answer), { answered: true });
+  }
+
+  /**
+   * The task as it is now, if it was this answer of the member that settled its question: it may have arrived though
+   * nobody confirmed that.
+   */
+  async answeredTask(
+    { taskId, waitingSince = 0 }: ProjectTaskView,
+    { text }: { text?: string },
+  ): Promise<ProjectTaskView | undefined> {
+    const task = await this.client.getProjectTask(taskId);
+    const { lastInputReply: reply } = task;
+    const isOwn = isReplyOf(reply, this.#memberId() ?? '', text) && reply.repliedAt >= waitingSince;
+    return isOwn ? task : undefined;
   }
 
   async cancelMission(missionId: string): Promise<MissionView> {

@@ -13,8 +13,8 @@ export interface ProjectTextEdit {
   readonly hint: string;
   /** In UTF-16 units. */
   readonly maxLength?: number;
-  /** The line under the field. */
-  readonly note?: (dirty: boolean) => string;
+  /** The line under the field; `saved` is the text that is saved by now. */
+  readonly note?: (dirty: boolean, saved: string) => string;
   readonly discardTitle?: string;
   readonly monospace?: boolean;
   /** Above the field. */

@@ -48,7 +48,7 @@ export function TextEditFoot({
   onClear?: () => void;
   'data-testid'?: string;
 }) {
-  const plain = note?.(dirty) ?? (dirty && maxLength === undefined ? '已修改' : '');
+  const plain = note?.(dirty, initial) ?? (dirty && maxLength === undefined ? '已修改' : '');
   const line = hasNothing ? '没有需要保存的修改' : plain;
   return (
     <footer className={styles.foot} data-testid={testId}>

@@ -210,6 +210,7 @@ test('an answer that does not go out changes nothing', async () => {
 test.each<[finds: string, isOwn: boolean, next: ProjectNeedsMeAsk[], goesFirst: boolean]>([
   ['its own answer when the question has gone', true, [], false],
   ['its own answer when the question goes before the failure', true, [], true],
+  ['its own answer when the board has not heard of it', true, [ask('a', 1)], true],
   ['its own answer when the task asks something else', true, [ask('a', 9)], false],
   ['that somebody else was faster', false, [], false],
 ])(
@@ -219,6 +220,7 @@ test.each<[finds: string, isOwn: boolean, next: ProjectNeedsMeAsk[], goesFirst: 
     show([ask('a', 1)]);
     itemOf('a').draft.text.value = '好';
     hasArrived.mockResolvedValue(isOwn);
+    if (!goesFirst) hasArrived.mockRejectedValueOnce(new Error('no network'));
     reply.mockImplementationOnce(async () => {
       if (goesFirst) show(next);
       throw new Error('no network');

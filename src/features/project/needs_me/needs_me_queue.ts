@@ -143,7 +143,8 @@ export class NeedsMeQueue {
         () => true,
         (error) => {
           failure = error;
-          return !this.#isAsked(entry) && this.#io.hasArrived(entry.ask.task, answer);
+          // The board may learn of it only later.
+          return this.#io.hasArrived(entry.ask.task, answer);
         },
       ),
     );

@@ -5,7 +5,6 @@ import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { ProjectLaneState } from '../../../data/projects/lanes/lane_state';
 import type { ProjectTaskView } from '../../../protocol/project_task';
-import { isReplyOf } from '../../../protocol/project_task_input';
 import type { ProjectCardAsk } from '../cards/project_card_ask';
 import { useWorkClock } from '../clock/use_work_clock';
 import type { ProjectDetailController } from '../detail/project_detail_controller';
@@ -34,10 +33,8 @@ export function useNeedsMe(
       content,
       io: {
         reply: (taskId, answer) => repository.replyTaskInputWith(taskId, answer),
-        hasArrived: async ({ taskId, waitingSince = 0 }, { text }) => {
-          const { lastInputReply: reply } = await client.getProjectTask(taskId);
-          return isReplyOf(reply, memberId, text) && reply.repliedAt >= waitingSince;
-        },
+        hasArrived: async (task, answer) =>
+          (await repository.answeredTask(task, answer)) !== undefined,
         input: (taskId, signal) => client.getTaskInput(taskId, signal),
         answerOf: (taskId) => {
           const draft = drafts.of(taskId);

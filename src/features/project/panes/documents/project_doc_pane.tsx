@@ -42,7 +42,7 @@ export function ProjectBackgroundPane({ controller, embedded }: ProjectPaneProps
       hint: '写下项目背景：业务是什么、团队怎么协作、有哪些红线与工程习惯——支持 Markdown，保存后注入给项目内全部数字同事。',
       monospace: true,
       discardTitle: '放弃对项目背景的修改？',
-      note: (dirty) => ProjectDocText.bgMeta(dirty, background.trim() === ''),
+      note: (dirty, saved) => ProjectDocText.bgMeta(dirty, saved.trim() === ''),
       save: (text) => repository.updateProject(projectId, { background: text }),
       failText: '没能保存项目背景，请检查网络后重试',
     });
@@ -89,6 +89,7 @@ function LocalEnvPane({ controller: { projectId, repository }, embedded }: Proje
   }
   const { localEnvPrompt: text = '', updatedAt } = value ?? {};
   const savedAt = text.trim() ? updatedAt : undefined;
+  const timeOf = (saved: string) => (saved.trim() ? env.value.value?.updatedAt : undefined);
   const onEdit = () =>
     edit({
       id: `${projectId}.localEnv`,
@@ -101,7 +102,7 @@ function LocalEnvPane({ controller: { projectId, repository }, embedded }: Proje
       hint: '示例：增长分析仓库在 /Users/quorin/work/growth-analytics，主分支 main；口径脚本用 .venv 里的 python3.11 跑；产出报告放 reports/ 目录。',
       monospace: true,
       discardTitle: '放弃对本地环境的修改？',
-      note: (dirty) => ProjectDocText.envMeta(dirty, savedAt),
+      note: (dirty, saved) => ProjectDocText.envMeta(dirty, timeOf(saved)),
       save: (next) => repository.putMyProjectLocalEnv(projectId, next),
       failText: '没能保存本地环境，请检查网络后重试',
     });

@@ -32,11 +32,12 @@ const asking = {
 
 async function openFoot(fields: object) {
   const replyTaskInputWith = vi.fn();
+  const answeredTask = vi.fn(async (): Promise<ProjectTaskView | undefined> => undefined);
   const controller = new ProjectTaskDetailController({
     projectId: 'p',
     taskId: 't',
     memberId: 'me',
-    repository: { replyTaskInputWith, reloadTask: async () => {} } as never,
+    repository: { replyTaskInputWith, answeredTask, reloadTask: async () => {} } as never,
     people: {
       person: (id) => ({ id, name: names.get(id) ?? id, isAgent: true, avatarUrl: undefined }),
     },
@@ -72,6 +73,7 @@ async function openFoot(fields: object) {
     controller,
     show,
     replyTaskInputWith,
+    answeredTask,
     field: screen.getByRole('textbox'),
   };
 }
@@ -179,6 +181,23 @@ test('an answer waits for what is being saved, and is not for a question that ha
   limit.resolve();
   await expect.element(field).toHaveValue('');
   expect(replyTaskInputWith).toHaveBeenCalledOnce();
+});
+
+test('an answer whose confirmation was lost is told to have arrived', async () => {
+  const { screen, show, replyTaskInputWith, answeredTask, field } = await openFoot({
+    inputStage: 'human',
+  });
+  const answered = { waitingInput: false, updatedAt: 9 };
+  replyTaskInputWith.mockRejectedValue(new Error());
+  answeredTask.mockImplementation(async () => {
+    show(answered);
+    return ProjectTaskView.fromJson({ ...asking, ...answered });
+  });
+  await field.fill('蓝');
+  await screen.getByRole('button', { name: '发送回答' }).click();
+  await expect.element(screen.getByRole('textbox')).toHaveValue('');
+  await expect.element(screen.getByText(/^已回答/)).toBeVisible();
+  expect(screen.getByText(/没能提交回答|不用你回答了/).query()).toBeNull();
 });
 
 test('however many answers a question offers, it can be read above them, and the field be reached below', async () => {

@@ -69,7 +69,16 @@ export function useTaskActions(controller: ProjectTaskDetailController): TaskAct
         runner.tell('不能发送空白回答', { failed: true });
         return false;
       }
-      return runner.run('reply', () => repository.replyTaskInputWith(taskId, sent), {
+      const write = async () => {
+        try {
+          return await repository.replyTaskInputWith(taskId, sent);
+        } catch (error) {
+          const answered = await repository.answeredTask(task, sent).catch(() => undefined);
+          if (!answered) throw error;
+          return answered;
+        }
+      };
+      return runner.run('reply', write, {
         done: TaskAnswerText.doneText(sent, task, asker),
         fail: (error) => replyFailText(error, sent.text ?? ''),
         isMeant: () => questionKeyOf(controller.task) === question,
