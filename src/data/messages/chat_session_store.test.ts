@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
 import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
 import { SteadyReads } from '../link/steady_reads';
@@ -187,6 +188,21 @@ test('the last choice wins, also while the server refuses the first one', async 
   ]);
 });
 
+test('a choice whose answer was lost shows the session that the server has', async () => {
+  const { store, session, calls, activate } = setUp();
+  await activate();
+  const lose = () =>
+    calls.putChannelProjectSelection.mockRejectedValueOnce(KelvoApiError.noReply());
+  lose();
+  session.selection = at('b');
+  const switched = store.switchSession('c', 'b');
+  const chosen = store.chosenSession('c');
+  expect([await switched, await chosen, store.scopeOf('c')]).toEqual([true, true, 'b']);
+  lose();
+  await expect(store.switchSession('c', 'none')).rejects.toThrow();
+  expect(store.scopeOf('c')).toBe('b');
+});
+
 test('a switch waits for the answer to what was just sent, but not for long', async () => {
   const { store, messages, calls, activate } = setUp();
   await activate();
@@ -194,9 +210,10 @@ test('a switch waits for the answer to what was just sent, but not for long', as
   const send = (clientMsgId: string) => {
     const echo = message(`local-${clientMsgId}`, 5, { senderId: 'me' });
     messages.own.appendLocalMessage(echo, { clientMsgId });
-    messages.own.noteWentOut(echo.id);
+    messages.own.noteHandedOver(echo.id);
+    return () => messages.own.noteWentOut(echo.id);
   };
-  send('x');
+  send('x')();
   const switched = store.switchSession('c', 'b');
   await settled();
   expect(put).not.toHaveBeenCalled();
@@ -207,11 +224,41 @@ test('a switch waits for the answer to what was just sent, but not for long', as
   expect([await switched, store.scopeOf('c')]).toEqual([true, 'b']);
 
   vi.useFakeTimers();
-  send('without an answer');
+  const leave = send('without an answer');
   void store.switchSession('c', 'none');
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(put).toHaveBeenCalledOnce();
+  leave();
   await vi.advanceTimersByTimeAsync(3000);
   vi.useRealTimers();
   expect(put).toHaveBeenCalledTimes(2);
+});
+
+test('what was written for one choice is with the server before the next one', async () => {
+  const { store, messages, calls, activate } = setUp();
+  await activate();
+  const put = calls.putChannelProjectSelection;
+  let answer = (_: DmProjectSelection) => {};
+  put.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  void store.switchSession('c', 'b');
+  await settled();
+  const session = store.chosenSession('c');
+  const echo = message('local-x', 5, { senderId: 'me' });
+  messages.own.appendLocalMessage(echo, { clientMsgId: 'x', session });
+  void session?.then(() => messages.own.noteHandedOver(echo.id));
+  const switched = store.switchSession('c', 'd');
+  answer(at('b'));
+  await settled();
+  expect(put).toHaveBeenCalledOnce();
+  const sent = message('sent', 6, { senderId: 'me', projectKey: 'b' });
+  messages.applyServerMessage(
+    ClientMsgNewEnvelope.of({ channelId: 'c', message: sent, clientMsgId: 'x' }),
+  );
+  expect([await switched, store.scopeOf('c')]).toEqual([true, 'd']);
 });
 
 test('a switch that is asked for before the session is known waits for it, also if that fails', async () => {

@@ -1,3 +1,4 @@
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { LateAnswers } from '../../core/late_answers';
 import { Emitter } from '../../core/notifier';
 import type { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
@@ -56,8 +57,8 @@ interface ChatSessionSetup {
 
 interface SessionChoice {
   readonly projectId: string;
-  /** Whether the chat shows another session since. */
-  switched?: Promise<boolean>;
+  /** Whether the chat shows this session in the end. */
+  shown?: Promise<boolean>;
 }
 
 class SessionsOfLogin {
@@ -156,12 +157,15 @@ export class ChatSessionStore {
   /** Asks the server for another session; whether the chat now shows another one. The last choice wins. */
   async switchSession(channelId: string, projectId: string): Promise<boolean> {
     const { choices } = this.#login;
-    const before = choices.get(channelId)?.switched;
+    const before = choices.get(channelId)?.shown;
     const choice: SessionChoice = { projectId };
     choices.set(channelId, choice);
-    choice.switched = this.#switchAfter(before, channelId, choice);
+    const switched = this.#switchAfter(before, channelId, choice);
+    choice.shown = switched
+      .catch(() => {})
+      .then(() => [undefined, projectId].includes(this.scopeOf(channelId)));
     try {
-      return await choice.switched;
+      return await switched;
     } finally {
       if (choices.get(channelId) === choice) choices.delete(channelId);
     }
@@ -169,10 +173,7 @@ export class ChatSessionStore {
 
   /** While a choice of the member is on its way: whether the chat shows that session in the end. */
   chosenSession(channelId: string): Promise<boolean> | undefined {
-    const choice = this.#login.choices.get(channelId);
-    return choice?.switched
-      ?.catch(() => {})
-      .then(() => [undefined, choice.projectId].includes(this.scopeOf(channelId)));
+    return this.#login.choices.get(channelId)?.shown;
   }
 
   /** Loads the messages of the session that `switchSession` chose; whether they came. */
@@ -220,7 +221,8 @@ export class ChatSessionStore {
   ): Promise<boolean> {
     const login = this.#login;
     const { projectId } = choice;
-    await before?.catch(() => {});
+    // What waited for the choice before goes out first.
+    await before;
     // A quick member chooses before it is known what the chat shows.
     if (!login.byChannel.has(channelId)) await login.resolving.get(channelId)?.catch(() => {});
     // What the member has just sent is for the session on show; the server would put it into the new one.
@@ -231,9 +233,17 @@ export class ChatSessionStore {
     const scope = session?.scope;
     if (projectId === scope && projectId === (session?.selection.selected ?? scope)) return false;
     const saving = this.#setup.calls.putChannelProjectSelection(channelId, projectId);
-    const answer = await login.answers.noteWhile(saving, channelId, (session) => session);
-    if (login !== this.#login) return false;
-    this.#select(channelId, answer);
+    try {
+      const answer = await login.answers.noteWhile(saving, channelId, (session) => session);
+      if (login !== this.#login) return false;
+      this.#select(channelId, answer);
+    } catch (error) {
+      if (login !== this.#login) return false;
+      if (!(error instanceof KelvoApiError && error.isUnanswered)) throw error;
+      // The server may have the new session all the same, and what is written goes there.
+      await this.#resolve(channelId).catch(() => void this.followServer(channelId));
+      if (this.scopeOf(channelId) === scope) throw error;
+    }
     return this.scopeOf(channelId) !== scope;
   }
 

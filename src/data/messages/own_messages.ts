@@ -168,13 +168,16 @@ export class OwnMessages {
     return new Promise((resolve) => {
       const end = () => {
         stop();
-        clearTimeout(timer);
+        clearInterval(timer);
         resolve();
       };
       const stop = changes.listen(() => {
         if (!unsent.isAnswerDue(channelId)) end();
       });
-      const timer = setTimeout(end, answerPatience);
+      const timer = setInterval(() => {
+        // What waits for a link goes out once there is one, or fails soon.
+        if (!unsent.isLeaving(channelId)) end();
+      }, answerPatience);
     });
   }
 

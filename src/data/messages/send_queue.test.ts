@@ -145,6 +145,7 @@ test('what is written for a session that is on its way goes there, or waits here
   await uploads[0]?.done();
   await refuse(false);
   expect([frames.length, stateOf(text), stateOf(image)]).toEqual([1, 'failed', 'failed']);
+  link.chosenSession = undefined;
   queue.retry('c', text ?? '');
   expect([frames.length, stateOf(text)]).toEqual([2, 'sending']);
 });
@@ -320,22 +321,33 @@ test('while a link is being made, all that followed a file waits for it together
   expect(ids.map(stateOf)).toEqual(['failed', 'failed', 'failed']);
 });
 
-test('a file whose session is not on show any more once it is uploaded waits there to be sent again', async () => {
+test('what cannot go out before another session is on show waits in its own to be sent again', async () => {
   const { messages, queue, link, frames, uploads, stateOf } = setUp();
   let scope = 'shop';
   messages.attachSessionHooks({ scopeOf: () => scope, absorbForeign: () => {} });
+  const choosePlain = () => {
+    link.chosenSession = Promise.resolve(true).then((isShown) => {
+      scope = 'none';
+      return isShown;
+    });
+  };
   const id = queue.sendMedia(picture());
   await settled();
-  link.chosenSession = Promise.resolve(true).then((isShown) => {
-    scope = 'none';
-    return isShown;
-  });
+  choosePlain();
   await uploads[0]?.done();
   expect([frames, stateOf(id)]).toEqual([[], 'failed']);
   link.chosenSession = undefined;
   scope = 'shop';
   queue.retry('c', id ?? '');
   expect([frames.length, stateOf(id)]).toEqual([1, 'sending']);
+
+  link.online = false;
+  const words = queue.send({ channelId: 'c', text: 'for the shop' });
+  link.online = true;
+  choosePlain();
+  queue.retry('c', words ?? '');
+  await settled();
+  expect([frames.length, stateOf(words)]).toEqual([1, 'failed']);
 });
 
 test('an upload waits for what it is told to; a message that was dropped is not sent', async () => {

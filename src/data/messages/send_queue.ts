@@ -335,9 +335,9 @@ export class SendQueue {
 
   /** Sends what the echo says; it is marked as failed when that does not go out. */
   async #transmit(localId: string): Promise<boolean> {
-    const { session } = this.#messages.unsentOf(localId) ?? {};
-    // The server puts a message into the session that it knows of.
+    const { session, echo } = this.#messages.unsentOf(localId) ?? {};
     if (session) await session;
+    else if (echo && this.#setup.chosenSession(echo.channelId)) await this.#isWhereWritten(localId);
     const message = this.#messages.unsentOf(localId);
     if (message?.state !== 'sending') return false;
     this.#messages.own.noteHandedOver(localId);

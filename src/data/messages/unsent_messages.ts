@@ -144,6 +144,13 @@ export class UnsentMessages {
     );
   }
 
+  /** Whether the link has a message of the chat that could not leave yet. */
+  isLeaving(channelId: string): boolean {
+    return this.#inChannel(channelId).some(
+      ({ isHandedOver, state, sentAt }) => isHandedOver && state === 'sending' && !sentAt,
+    );
+  }
+
   /** The server's copy of a message whose client message id is known. */
   noteConfirmed(copy: Message): void {
     this.#confirmed.add(copy.id);
