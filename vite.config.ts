@@ -41,7 +41,10 @@ const importWithFiles: Plugin = {
   },
 };
 
-/** Writes the list of files that `public/service_worker.js` keeps on the device, each with its hash. */
+/**
+ * Writes the list of files that `public/service_worker.js` keeps on the device, each with its hash. The start page names
+ * those of its own files, too: else one that came in half would stay in the browser's cache for good.
+ */
 const appFiles: Plugin = {
   name: 'app-files',
   apply: 'build',
@@ -49,18 +52,28 @@ const appFiles: Plugin = {
     // Until then, Vite writes names of files into others.
     order: 'post',
     handler(_options, bundle) {
-      const hashes = Object.values(bundle).map((file) => {
-        const content = file.type === 'chunk' ? file.code : file.source;
-        const hash = createHash('sha256').update(content).digest('base64');
-        return [file.fileName === 'index.html' ? '/' : `/${file.fileName}`, `sha256-${hash}`];
-      });
-      const files = JSON.stringify(Object.fromEntries(hashes));
+      const { 'index.html': page, ...others } = bundle;
+      if (page?.type !== 'asset') throw new Error('the start page is missing');
+      const hashes = Object.fromEntries(
+        Object.values(others).map((file) => [
+          `/${file.fileName}`,
+          hashOf(file.type === 'chunk' ? file.code : file.source),
+        ]),
+      );
+      page.source = `${page.source}`.replace(
+        /"(\/assets\/[^"]+)"/g,
+        (named, file) => `${named} integrity="${hashes[file]}"`,
+      );
+      const files = JSON.stringify({ ...hashes, '/': hashOf(page.source) });
       const version = createHash('sha256').update(files).digest('base64').slice(0, 12);
       const source = `export const version = '${version}';\nexport const appFiles = ${files};\n`;
       this.emitFile({ type: 'asset', fileName: 'app_files.js', source });
     },
   },
 };
+
+const hashOf = (content: string | Uint8Array) =>
+  `sha256-${createHash('sha256').update(content).digest('base64')}`;
 
 export default defineConfig({
   plugins: [react({ compiler: true }), gallery, firstPaint, importWithFiles, appFiles],
@@ -81,8 +94,13 @@ export default defineConfig({
       checks: { pluginTimings: false },
       output: {
         // The first screen is one file. Left alone, the bundler cuts one for each set of screens that share something,
-        // and the first screen would fetch dozens.
-        codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] },
+        // and the first screen would fetch dozens. What opens the live link is another.
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'] },
+            { name: 'live_part', test: /\/(live_part|live_api)\.ts$/ },
+          ],
+        },
       },
     },
   },

@@ -58,3 +58,19 @@ test('a start that fails says so, and comes as soon as it can', async () => {
   await page.unroute(script);
   await page.locator('[data-row]').first().waitFor();
 });
+
+test('a first file that came in half is not run, but fetched anew', async () => {
+  const page = await app.open({
+    prepare: (page) =>
+      page.route(
+        '**/assets/index-*.js',
+        async (route) => {
+          const whole = await (await route.fetch()).text();
+          const body = whole.slice(0, whole.length / 2);
+          await route.fulfill({ contentType: 'text/javascript', body });
+        },
+        { times: 1 },
+      ),
+  });
+  await page.locator('[data-row]').first().waitFor();
+});

@@ -9,6 +9,9 @@ const asked = new Map<string | null, Promise<unknown> | undefined>(
 );
 const links = new Map<string, HTMLLinkElement>();
 
+/** How long a file may take, in milliseconds: a connection may be dead without a word. */
+const patience = 60_000;
+
 /** What the build puts around each `import()`: has all files of a screen first, so that nothing of it can fail. */
 export async function importWithFiles<Module>(
   importModule: () => Promise<Module>,
@@ -49,7 +52,7 @@ function fetchFile(path: string): Promise<void> {
   let cache: RequestCache = 'default';
   return untilItWorks(
     async () => {
-      const response = await fetch(path, { cache });
+      const response = await fetch(path, { cache, signal: AbortSignal.timeout(patience) });
       // What a server sent in place of the file may be in the cache, too.
       cache = 'reload';
       await response.arrayBuffer();

@@ -54,6 +54,11 @@ function slowReply(headers: Record<string, string> = {}) {
   };
 }
 
+const digestOf = (text: string) => createHash('sha256').update(text).digest('hex');
+const answerPage = () => {
+  answer = () => new Response('<p>', { headers: { 'content-type': 'text/html; charset=utf-8' } });
+};
+
 const textOf = async (path: string) => (await files.read(path))?.text();
 
 test('what was downloaded once comes from the device from then on', async () => {
@@ -81,6 +86,14 @@ test('of two finished downloads the first one counts', async () => {
   expect(await files.list(tmpFolder)).toEqual([]);
 });
 
+test.each(['/uploads/report.HTML', `/uploads/${digestOf('<p>')}`])(
+  '%s may be a page',
+  async (key) => {
+    answerPage();
+    expect(await downloader.download(key, '')).toMatchObject({ ok: true });
+  },
+);
+
 test('no key leads to another place on the server', async () => {
   await downloader.download('/uploads/%2e%2e/api/图 1', '');
   expect(asked).toEqual(['/uploads/%252e%252e/api/%E5%9B%BE%201']);
@@ -90,7 +103,6 @@ test('no key leads to another place on the server', async () => {
   expect(asked).toHaveLength(1);
 });
 
-const digestOf = (text: string) => createHash('sha256').update(text).digest('hex');
 const status = (code: number) => () => {
   answer = () => new Response('', { status: code });
 };
@@ -121,6 +133,7 @@ test.each<[string, string, () => void, key?: string]>([
     },
     `/uploads/${digestOf('hello')}.txt`,
   ],
+  ['a page comes in place of the file', '附件下载失败', answerPage],
   [
     'the device is full',
     '本地磁盘写入失败',

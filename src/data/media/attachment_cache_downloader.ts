@@ -125,7 +125,9 @@ export class AttachmentCacheDownloader {
     const path = key.split('/').map(encodeURIComponent).join('/');
     const transfer = new AttachmentTransfer(cancelled);
     try {
-      const { size, chunks } = await transfer.open(tickets.sign(path));
+      const { size, isPage, chunks } = await transfer.open(tickets.sign(path));
+      // A network that wants the member to sign in answers so for any file.
+      if (isPage && !digestIn(key) && !/\.html?$/i.test(key)) throw new CacheError('http');
       const tmpPath = await store.allocateTmpPath();
       try {
         await this.#write(tmpPath, this.#watched(key, size, chunks));
@@ -152,7 +154,7 @@ export class AttachmentCacheDownloader {
 
   /** The same chunks, with reports of the progress; fails when they are not what the key promises. */
   async *#watched(key: string, size: number | undefined, chunks: Chunks) {
-    const digest = /\/([0-9a-f]{64})(\.[A-Za-z0-9]+)?$/.exec(key)?.[1];
+    const digest = digestIn(key);
     const hash = digest && new Sha256();
     const report = this.#progressOf(key, size);
     let received = 0;
@@ -179,4 +181,9 @@ export class AttachmentCacheDownloader {
       this.progress.emit({ key, percent });
     };
   }
+}
+
+/** Most files are named by what they hold. */
+function digestIn(key: string): string | undefined {
+  return /\/([0-9a-f]{64})(\.[A-Za-z0-9]+)?$/.exec(key)?.[1];
 }

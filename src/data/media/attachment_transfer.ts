@@ -8,6 +8,7 @@ export type Chunks = AsyncIterable<Uint8Array<ArrayBuffer>>;
 interface OpenedFile {
   /** As far as the server tells it. */
   readonly size: number | undefined;
+  readonly isPage: boolean;
   readonly chunks: Chunks;
 }
 
@@ -28,8 +29,9 @@ export class AttachmentTransfer {
     if (status === 404) throw new CacheError('notFound');
     if (!ok || !body) throw new CacheError('http');
     const size = sizeOf(response);
+    const isPage = response.headers.get('content-type')?.includes('html') ?? false;
     // Another origin hides whether it compressed the body, so there the size proves nothing.
-    return { size, chunks: this.#read(body, type === 'cors' ? undefined : size) };
+    return { size, isPage, chunks: this.#read(body, type === 'cors' ? undefined : size) };
   }
 
   /** Lets go of the connection, whether or not everything was read. */
