@@ -238,14 +238,15 @@ test('with keys alone, a conversation is written to and deleted; none gets the f
 
   await row.focus();
   const bar = await page.getByRole('navigation').boundingBox();
-  for (let i = 0; i < 24; i++) {
-    await page.keyboard.press('Tab');
+  // Down the list, where the first rows are let go, and back up.
+  for (let i = 0; i < 48; i++) {
+    await page.keyboard.press(i < 24 ? 'Tab' : 'Shift+Tab');
     const bottom = await page.evaluate(
       () => document.activeElement?.closest('[data-row]')?.getBoundingClientRect().bottom,
     );
     expect(bottom).toBeLessThanOrEqual(bar?.y ?? 0);
   }
-  await rowOf(page, chat).getByRole('button', { name: '删除这个会话' }).focus();
+  await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   await rowOf(page, chat).waitFor({ state: 'detached' });
 });

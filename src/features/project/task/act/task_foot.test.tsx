@@ -226,3 +226,15 @@ test('however many answers a question offers, it can be read above them, and the
   await screen.getByRole('radio').last().click();
   await expect.element(screen.getByRole('radio').last()).toBeChecked();
 });
+
+test('a task that waits for an answer can be cancelled on every screen, however large its text', async () => {
+  const { screen, metrics } = await openFoot({ inputStage: 'human' });
+  for (const [height, textScale] of [
+    [844, 1],
+    [390, 1],
+    [390, 2],
+  ] as const) {
+    metrics.value = { ...metrics.value, height, textScale };
+    await expect.element(screen.getByRole('button', { name: '取消任务…' })).toBeVisible();
+  }
+});

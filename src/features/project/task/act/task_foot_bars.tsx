@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import type { ValueNotifier } from '../../../../core/notifier';
 import { Pressable } from '../../../../motion/pressable';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../../../../widgets/icons/line_icon';
@@ -36,7 +36,7 @@ export function HeadLink({
   'data-testid': testId,
 }: {
   label: string;
-  onClick: () => void;
+  onClick: (event: MouseEvent<HTMLElement>) => void;
   'data-testid': string;
 }) {
   return (

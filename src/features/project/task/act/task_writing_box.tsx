@@ -117,6 +117,15 @@ export function TaskWritingBox({
               onClick={isNote ? end : beginNote}
             />
           )}
+          {!isNote && !folded && !isSending && (
+            <span className={styles.lowCancel}>
+              <HeadLink
+                label="取消任务…"
+                data-testid="project-task-head-cancel"
+                onClick={({ currentTarget }) => void actions.cancel(currentTarget)}
+              />
+            </span>
+          )}
           {!isAsked && kind !== 'note' && (
             <HeadLink label="知道了" data-testid="project-task-note-end" onClick={end} />
           )}
