@@ -87,6 +87,13 @@ test('a switch that can not be written flips back, and says why', async () => {
   expect(prefs.hideDetail).toBe(true);
 });
 
+test('a switch shows what the server has when the word for a write got lost', async () => {
+  client.updateMyNotifyHideDetail.mockRejectedValueOnce(KelvoApiError.noReply());
+  client.getMyNotifyPrefs.mockResolvedValue(view(true));
+  await expect(prefs.setHideDetail(true)).rejects.toThrow(KelvoApiError);
+  await vi.waitFor(() => expect(prefs.hideDetail).toBe(true));
+});
+
 test('what began under one sign-in never touches the next', async () => {
   const answer = later();
   const begun = [prefs.refresh(), prefs.setHideDetail(true), prefs.setPeerHidden('ann', true)];

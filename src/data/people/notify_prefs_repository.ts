@@ -95,6 +95,7 @@ export class NotifyPrefsRepository extends ChangeNotifier {
       if (signIn === this.#signIn) {
         this.#writingHideDetail = false;
         if (this.hideDetail === hideDetail) this.#change({ hideDetail: old });
+        this.#readBack();
       }
       throw error;
     }
@@ -117,6 +118,7 @@ export class NotifyPrefsRepository extends ChangeNotifier {
       if (signIn === this.#signIn) {
         this.#writingPeers.delete(peerId);
         if (this.isPeerHidden(peerId) === hidden) this.#change({ peer: { peerId, hidden: old } });
+        this.#readBack();
       }
       throw error;
     }
@@ -129,6 +131,11 @@ export class NotifyPrefsRepository extends ChangeNotifier {
     this.#writingHideDetail = false;
     this.#writingPeers.clear();
     this.#set(defaults);
+  }
+
+  /** What failed may have been saved all the same. */
+  #readBack(): void {
+    this.refresh().catch(() => {});
   }
 
   #record(change: PrefsChange): void {

@@ -46,6 +46,16 @@ test('a code is checked and bound in capitals; the way back leads to the code', 
   expect(reports.done).toHaveBeenCalledWith('已绑定推广码', 'check');
 });
 
+test('a code is bound although the word for it got lost', async () => {
+  const { client, reports, onView, binding } = open();
+  const bound = { state: 'bound', code: 'ABC' } as const;
+  client.bindPromoBackfill.mockRejectedValueOnce(KelvoApiError.noReply());
+  client.getPromoBackfill.mockResolvedValueOnce(bound);
+  await binding.run();
+  expect(onView).toHaveBeenCalledWith(bound);
+  expect(reports.failed).not.toHaveBeenCalled();
+});
+
 test('a refused code can be corrected', async () => {
   const { asked, client, reports, binding } = open();
   client.bindPromoBackfill.mockRejectedValueOnce(refused('PROMO_CODE_SELF'));

@@ -1,4 +1,5 @@
 import * as FailText from '../../../core/fail_text';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
 import type { PromoBackfillView } from '../../../protocol/my_settings';
 import type { KelvoOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import type { Reports } from '../../../widgets/overlays/use_reports';
@@ -73,6 +74,11 @@ export class PromoBinding {
         view = await client.bindPromoBackfill(code);
       } catch (error) {
         failure = error;
+        const isUnanswered = error instanceof KelvoApiError && error.isUnanswered;
+        const now = isUnanswered
+          ? await client.getPromoBackfill().catch(() => undefined)
+          : undefined;
+        if (now?.state === 'bound') view = now;
       }
       return undefined;
     };
