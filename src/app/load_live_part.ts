@@ -17,18 +17,19 @@ export function loadLivePart(container: ProviderContainer): void {
   const begin = () => {
     stop();
     clearTimeout(timer);
-    afterFrame(() => void load(container));
+    // Its code comes while the conversations are drawn.
+    const coming = load();
+    afterFrame(async () => (await coming).startLivePart(container));
   };
   const stop = loaded.listen(begin);
   const timer = setTimeout(begin, loggedIn ? patience : 0);
   container.onDispose(() => clearTimeout(timer));
 }
 
-async function load(container: ProviderContainer): Promise<void> {
-  const { startLivePart } = await untilItWorks(async () => {
+function load() {
+  return untilItWorks(async () => {
     // The first thing that it does is to ask the server for more.
     const [live] = await Promise.all([import('./live_part'), import('../data/api/live_api')]);
     return live;
   });
-  startLivePart(container);
 }
