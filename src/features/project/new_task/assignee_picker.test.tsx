@@ -96,8 +96,11 @@ test('a tap on the list while it comes up gives the task to nobody', async () =>
   const row = screen.getByRole('radio', { name: '林见' });
   const tap = () => {
     const element = row.element();
-    element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-    element.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+    // Away from the tap that opened the list, or it would count as a double one.
+    const { x: clientX, y: clientY } = element.getBoundingClientRect();
+    const finger = { bubbles: true, clientX, clientY, detail: 1 };
+    element.dispatchEvent(new PointerEvent('pointerdown', finger));
+    element.dispatchEvent(new MouseEvent('click', finger));
   };
   await expect.element(row).toBeInTheDocument();
   const { driver } = panel;
