@@ -452,26 +452,24 @@ test('a refused message leaves its chat where the list had it', async () => {
 });
 
 test('a reconnect reads the chat on top; one below catches up when that is closed', async () => {
-  await world.openWith(messages(1, 3));
-  const above = world.open('d');
+  const chat = await world.openWith(messages(1, 3));
+  chat.showOnTop();
+  const closeAbove = world.open('d').showOnTop();
   const openId = () => world.resync.activeChannelSource?.();
   expect(openId()).toBe('d');
   world.messages.history.invalidateHistory();
-  above.dispose();
+  closeAbove();
   expect(openId()).toBe('c');
   await settled();
   expect(world.server.next().args[0]).toBe('c');
 });
 
 test('a closed chat lets go of everything', async () => {
-  const below = world.open('d');
   const chat = await world.openWith(messages(1, 3));
   const loading = chat.history.loadOlderIfNeeded();
   const locating = chat.history.locateToMessage('m0');
   const deltas = deltasOf(chat);
-  below.dispose();
   chat.dispose();
-  expect(world.resync.activeChannelSource?.()).toBeUndefined();
   await world.server.next().answer(messages(0, 0));
   await world.server.next().answer({ messages: [], hasMoreAfter: false });
   world.arrive(message('m4', 4));

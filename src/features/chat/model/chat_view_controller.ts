@@ -135,14 +135,13 @@ export class ChatViewController {
       messages: () => setup.messages.viewMessagesOf(setup.channelId),
       onChange: () => this.#markAll(),
     });
-    const { channelId, messages, channels, members, presence, contacts, resync, auth } = setup;
+    const { channelId, messages, channels, members, presence, contacts, auth } = setup;
     messages.openChannel(channelId);
     const presenceChanged = () => {
       this.#news.ofPresence = true;
       this.#scheduleRebuild();
     };
     this.#subscriptions = [
-      showOnTop(resync, { channelId, onUncovered: () => this.#catchUp() }),
       messages.changes.listen((change) => this.#messagesChanged(change)),
       messages.rejections.listen((rejection) => {
         if (rejection.channelId === channelId) this.rejections.emit(rejection);
@@ -200,6 +199,12 @@ export class ChatViewController {
     if (messageId === this.#locatedId) return;
     this.#locatedId = messageId;
     this.#markAll();
+  }
+
+  /** It is open, above those that were opened before, until the function is called. */
+  showOnTop(): Unsubscribe {
+    const { resync, channelId } = this.#setup;
+    return showOnTop(resync, { channelId, onUncovered: () => this.#catchUp() });
   }
 
   /** Whether the member can see the app; what was missed is told as one "reset". */
