@@ -5,6 +5,7 @@ import { listedChannels, listPosition } from '../server/world/channel_summary';
 import { post } from '../server/world/posting';
 import { finger } from './support/finger';
 import { journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 const me = 'usr_demo';
@@ -137,6 +138,8 @@ test('a tap on a row that glides opens its conversation, not the one that glides
   await rowOf(page, chatAt(8)).waitFor();
   const { down, up } = await finger(page);
   const { x } = await middleOf(page, chat);
+  // What comes while the first rows are made stands in its place at once.
+  await untilStill(page);
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Animation.enable');
   await devtools.send('Animation.setPlaybackRate', { playbackRate: 0 });
@@ -324,15 +327,16 @@ test('who is far down the list stands at the same conversations after a reconnec
     world.channels.set(group.id, group);
     return group;
   });
-  const [seen, beside] = [groups[60], groups[61]];
+  const [beside, seen] = groups.slice(59);
   if (!seen || !beside) throw new Error('no groups');
   const page = await app.open({ reducedMotion: true });
   await page.locator('[data-row]').first().waitFor();
   await page.mouse.move(190, 500);
   const place = async () => (await rowOf(page, seen).boundingBox())?.y ?? 0;
   const scrollDown = async () => {
-    await page.mouse.wheel(0, 400);
-    return rowOf(page, seen).isVisible();
+    await page.mouse.wheel(0, 200);
+    // Rows are there before they are on screen. Most of those on it are to be below this one.
+    return (await rowOf(page, seen).isVisible()) && (await place()) < 300;
   };
   await expect.poll(scrollDown, { timeout: 20_000 }).toBe(true);
   let before = 0;
