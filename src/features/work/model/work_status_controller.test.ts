@@ -210,6 +210,17 @@ test('what was done can be read after the session has gone with the connection',
   expect([work.stale.value, textsOf(work)]).toEqual([false, ['结果未知', '思考']]);
 });
 
+test.each([
+  ['AGENT_OFFLINE', '后台刷新会话列表失败：Agent 已离线（宿主机器下班了）'],
+  ['NOT_SENT', undefined],
+])('a refresh that fails with %s adds %s to what is watched', (code, notice) => {
+  const { work, begin, tell, answer } = watchWork();
+  tell(begin(), 'turn_start');
+  vi.runOnlyPendingTimers();
+  answer({ ok: false, code });
+  expect(textsOf(work).slice(1)).toEqual(notice ? [notice] : []);
+});
+
 test('stopping marks what was running; the control comes back with the next turn', async () => {
   const { work, begin, tell, endStop, actions } = watchWork();
   const watch = begin();

@@ -1,7 +1,11 @@
 import { type Listenable, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
 import type { SessionGovernor } from '../../../data/link/session_governor';
-import type { WorkObserver, WorkObserverListener } from '../../../data/link/work_observer';
+import {
+  notSent,
+  type WorkObserver,
+  type WorkObserverListener,
+} from '../../../data/link/work_observer';
 import type {
   ClientSessionEventEnvelope,
   ClientSessionResultEnvelope,
@@ -189,7 +193,7 @@ export class WorkStatusController {
     if (result.requestId === this.#listRequestId) {
       this.#listRequestId = undefined;
       if (result.ok) this.#onListed(result.sessions ?? []);
-      else this.#onListRefused(errorText(result));
+      else this.#onListRefused(result);
     } else if (result.requestId === this.#watchRequestId) {
       if (result.ok) this.#onWatched();
       else this.#onWatchEnded(errorText(result));
@@ -217,9 +221,11 @@ export class WorkStatusController {
     this.#renderStop();
   }
 
-  #onListRefused(reason: string): void {
+  #onListRefused(result: ClientSessionResultEnvelope): void {
+    const reason = errorText(result);
     if (this.#watching) {
-      this.#appendNotice(`后台刷新会话列表失败：${reason}`);
+      // Without a link there is nothing to tell: the next one has the list read anew.
+      if (result.code !== notSent) this.#appendNotice(`后台刷新会话列表失败：${reason}`);
       return;
     }
     this.#session = undefined;
