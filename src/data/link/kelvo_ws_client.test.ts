@@ -10,7 +10,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function connectedClient(random = 0) {
+function connectingClient(random = 0) {
   const sockets = new StandInSockets();
   const client = new KelvoWsClient({
     url: 'ws://server/ws/client',
@@ -20,6 +20,11 @@ function connectedClient(random = 0) {
     random: () => random,
   });
   client.connect();
+  return { client, sockets };
+}
+
+function connectedClient(random = 0) {
+  const { client, sockets } = connectingClient(random);
   sockets.last.accept();
   sockets.last.hear({ kind: 'identify.ack', ok: true });
   return { client, sockets };
@@ -34,19 +39,6 @@ function waitForNext(sockets: StandInSockets): number {
 }
 
 describe('while a link is being made', () => {
-  function connectingClient() {
-    const sockets = new StandInSockets();
-    const client = new KelvoWsClient({
-      url: 'ws://server/ws/client',
-      memberId: 'm1',
-      token: 't1',
-      openSocket: sockets.open,
-      random: () => 0,
-    });
-    client.connect();
-    return { client, sockets };
-  }
-
   test('frames wait until the server knows the member, and go out in their order', async () => {
     const { client, sockets } = connectingClient();
     const first = client.sendJson({ kind: 'first' });
