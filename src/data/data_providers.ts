@@ -208,7 +208,7 @@ export const sendQueue: Provider<SendQueue> = provider('sendQueue', (ref) => {
     memberId: memberId(ref),
     memberName: () => auth.value.name || auth.value.account || '',
     messages: ref.get(messageRepository),
-    chosenSession: (channelId) => ref.get(chatSessionStore).chosenSession(channelId),
+    sessions: ref.get(chatSessionStore),
     sendFrame: manager.sendJson,
     suspectHalfOpen: () => manager.suspectHalfOpen(),
     upload: ({ file, name }) =>

@@ -181,7 +181,7 @@ test('the last choice wins, also while the server refuses the first one', async 
   refuse();
   expect(await Promise.all([first, ...others])).toEqual(['refused', false, true]);
   expect(put.mock.calls.slice(1)).toEqual([['c', 'd']]);
-  expect([store.scopeOf('c'), await chosen, store.chosenSession('c')]).toEqual([
+  expect([store.scopeOf('c'), await chosen?.shown, store.chosenSession('c')]).toEqual([
     'd',
     true,
     undefined,
@@ -197,7 +197,7 @@ test('a choice whose answer was lost shows the session that the server has', asy
   session.selection = at('b');
   const switched = store.switchSession('c', 'b');
   const chosen = store.chosenSession('c');
-  expect([await switched, await chosen, store.scopeOf('c')]).toEqual([true, true, 'b']);
+  expect([await switched, await chosen?.shown, store.scopeOf('c')]).toEqual([true, true, 'b']);
   lose();
   await expect(store.switchSession('c', 'none')).rejects.toThrow();
   expect(store.scopeOf('c')).toBe('b');
@@ -249,7 +249,7 @@ test('what was written for one choice is with the server before the next one', a
   const session = store.chosenSession('c');
   const echo = message('local-x', 5, { senderId: 'me' });
   messages.own.appendLocalMessage(echo, { clientMsgId: 'x', session });
-  void session?.then(() => messages.own.noteHandedOver(echo.id));
+  void session?.shown.then(() => messages.own.noteHandedOver(echo.id));
   const switched = store.switchSession('c', 'd');
   answer(at('b'));
   await settled();
@@ -272,6 +272,17 @@ test('a switch that is asked for before the session is known waits for it, also 
   other.calls.getChannelProjectSelection.mockRejectedValue(new Error('cut'));
   other.store.activate('c').catch(() => {});
   expect(await other.store.switchSession('c', 'b')).toBe(true);
+});
+
+test('what is sent again goes to its own session, also while it is not known which one the chat shows', async () => {
+  const { store, calls } = setUp();
+  const put = calls.putChannelProjectSelection;
+  put.mockRejectedValueOnce(new Error('refused'));
+  expect(await store.chooseAgain('c', 'b')?.shown).toBe(false);
+  expect(await store.chooseAgain('c', 'b')?.shown).toBe(true);
+  expect([store.scopeOf('c'), put.mock.calls.length]).toEqual(['b', 2]);
+  // Whatever is on show now is where it stands.
+  expect(store.chooseAgain('c', 'a')).toBeUndefined();
 });
 
 test('an answer that is older than a switch does not undo it', async () => {

@@ -9,6 +9,7 @@ import {
   DmProjectOptionSearch,
 } from '../projects/dm_project_option_search';
 import { plainScope } from './timeline';
+import type { ComingSession } from './unsent_messages';
 
 /** A direct chat with an agent that has a session for each of its projects, and a plain one. */
 export interface DmSessionState {
@@ -55,19 +56,13 @@ interface ChatSessionSetup {
   reads: { read(read: () => Promise<unknown>): Promise<void> };
 }
 
-interface SessionChoice {
-  readonly projectId: string;
-  /** Whether the chat shows this session in the end. */
-  shown?: Promise<boolean>;
-}
-
 class SessionsOfLogin {
   /** Undefined for a chat that has no sessions; no entry until that is known. */
   readonly byChannel = new Map<string, DmSessionState | undefined>();
   /** The chats whose session is being asked for. */
   readonly resolving = new Map<string, Promise<void>>();
   /** What the member chose last for a chat, until that is over. */
-  readonly choices = new Map<string, SessionChoice>();
+  readonly choices = new Map<string, ComingSession>();
   /** What the server says of the sessions, by channel: the member may choose another one meanwhile. */
   readonly answers = new LateAnswers<unknown>();
   /** The question whose answer a chat shows: an answer to an earlier one is older. */
@@ -158,22 +153,34 @@ export class ChatSessionStore {
   async switchSession(channelId: string, projectId: string): Promise<boolean> {
     const { choices } = this.#login;
     const before = choices.get(channelId)?.shown;
-    const choice: SessionChoice = { projectId };
+    let end = (_isShown: boolean) => {};
+    const shown = new Promise<boolean>((resolve) => {
+      end = resolve;
+    });
+    const choice = { scope: projectId, shown };
     choices.set(channelId, choice);
-    const switched = this.#switchAfter(before, channelId, choice);
-    choice.shown = switched
-      .catch(() => {})
-      .then(() => [undefined, projectId].includes(this.scopeOf(channelId)));
     try {
-      return await switched;
+      return await this.#switchAfter(before, channelId, choice);
     } finally {
       if (choices.get(channelId) === choice) choices.delete(channelId);
+      const isKnown = this.#login.byChannel.has(channelId);
+      end(isKnown && [undefined, projectId].includes(this.scopeOf(channelId)));
     }
   }
 
-  /** While a choice of the member is on its way: whether the chat shows that session in the end. */
-  chosenSession(channelId: string): Promise<boolean> | undefined {
-    return this.#login.choices.get(channelId)?.shown;
+  /** What the member chose, while that is on its way. */
+  chosenSession(channelId: string): ComingSession | undefined {
+    return this.#login.choices.get(channelId);
+  }
+
+  /** While it is not known what the chat shows: has it show the session that a message was written in. */
+  chooseAgain(channelId: string, scope: string): ComingSession | undefined {
+    const { byChannel, choices } = this.#login;
+    if (byChannel.has(channelId) || choices.has(channelId)) return undefined;
+    this.switchSession(channelId, scope)
+      .then((isOther) => isOther && this.performSessionSwitch(channelId))
+      .catch(() => {});
+    return this.chosenSession(channelId);
   }
 
   /** Loads the messages of the session that `switchSession` chose; whether they came. */
@@ -217,10 +224,10 @@ export class ChatSessionStore {
   async #switchAfter(
     before: Promise<unknown> | undefined,
     channelId: string,
-    choice: SessionChoice,
+    choice: ComingSession,
   ): Promise<boolean> {
     const login = this.#login;
-    const { projectId } = choice;
+    const { scope: projectId } = choice;
     // What waited for the choice before goes out first.
     await before;
     // A quick member chooses before it is known what the chat shows.

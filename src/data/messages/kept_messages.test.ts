@@ -10,16 +10,25 @@ import { KeptMessages } from './kept_messages';
 import * as LocalMediaUrl from './local_media_url';
 import { MessageRepository } from './message_repository';
 import { SendQueue } from './send_queue';
+import type { ComingSession } from './unsent_messages';
 
 const noTab = { getItem: () => null, setItem: () => {}, removeItem: () => {} };
+
+interface Now {
+  /** The session that the chat shows, and another one on its way. */
+  scope?: string;
+  coming?: ComingSession;
+  offline?: boolean;
+  /** How uploads end. */
+  failure?: KelvoApiError;
+}
 
 /** A device on which the app can be open in several tabs. */
 function device() {
   const files = new MemoryFileStore();
   const storage = new MemoryKeyValueStorage();
   const claimed = new Set<string>();
-  /** What the chat shows, whether frames go out, and how uploads end. */
-  const now: { scope?: string; offline?: boolean; failure?: KelvoApiError } = {};
+  const now: Now = {};
   const open = async (memberId = 'me') => {
     const own = new Set<string>();
     const claim = async (name: string) => {
@@ -43,11 +52,18 @@ function device() {
     await kept.restore();
     const frames: { clientMsgId: string; text: string }[] = [];
     const uploads: (() => void)[] = [];
+    let choose = (_isShown: boolean) => {};
+    const choosing = new Promise<boolean>((resolve) => {
+      choose = resolve;
+    });
     const queue = new SendQueue({
       memberId: () => memberId,
       memberName: () => '我',
       messages,
-      chosenSession: () => undefined,
+      sessions: {
+        chosenSession: () => now.coming,
+        chooseAgain: (_, scope) => (now.scope ? undefined : { scope, shown: choosing }),
+      },
       sendFrame: (frame) => !now.offline && frames.push(frame as (typeof frames)[number]) > 0,
       suspectHalfOpen: () => {},
       upload: ({ name }) =>
@@ -83,7 +99,7 @@ function device() {
     };
     return {
       ...{ messages, previews, kept, queue, frames, uploads },
-      ...{ send, sendPicture, confirm, load, shown, close },
+      ...{ send, sendPicture, confirm, load, shown, close, choose },
     };
   };
   const stored = async () => [...storage.values.keys(), ...(await files.list('unsent_files'))];
@@ -233,6 +249,33 @@ test('one that waits in a session is in no other after a reload', async () => {
   now.scope = 'none';
   await next.load();
   expect(next.shown().map(([text]) => text)).toEqual(['看看', '在吗']);
+});
+
+test('one that was written for a session on its way is sent again there after a reload', async () => {
+  const { open, now } = device();
+  now.scope = 'none';
+  now.coming = { scope: 'shop', shown: new Promise(() => {}) };
+  const first = await open();
+  await first.send('在吗');
+  expect(first.shown()).toEqual([['在吗', 'sending']]);
+  first.close();
+
+  now.coming = undefined;
+  const next = await open();
+  await next.load();
+  expect(next.shown()).toEqual([]);
+  // The server does not tell which one the chat shows.
+  now.scope = undefined;
+  await next.load();
+  const [echo] = next.messages.messagesOf('c');
+  next.messages.own.markSendFailed(echo?.id ?? '');
+  next.queue.retry('c', echo?.id ?? '');
+  await settled();
+  expect([next.frames, next.shown()]).toEqual([[], [['在吗', 'sending']]]);
+  now.scope = 'shop';
+  next.choose(true);
+  await settled();
+  expect(next.frames).toMatchObject([{ text: '在吗' }]);
 });
 
 test('a file goes once its message is gone, and not while another tab sends it', async () => {

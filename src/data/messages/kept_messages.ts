@@ -219,7 +219,8 @@ function recordOf(message: UnsentMessage): KeptMessage {
   const {
     clientMsgId,
     replyToId,
-    scope,
+    session,
+    scope = session?.scope,
     echo,
     after,
     others = [],

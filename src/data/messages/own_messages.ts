@@ -2,7 +2,12 @@ import { nowMs } from '../../core/time_stamp_util';
 import type { Message, MessageMedia } from '../../protocol/message';
 import type { HeldMessages } from './held_messages';
 import { compareMessages } from './timeline';
-import { localIdOf, type SendSettle, type UnsentMessage } from './unsent_messages';
+import {
+  type ComingSession,
+  localIdOf,
+  type SendSettle,
+  type UnsentMessage,
+} from './unsent_messages';
 
 /** Milliseconds for which something else waits for the answer to a message. */
 const answerPatience = 3000;
@@ -48,15 +53,11 @@ export class OwnMessages {
     this.#held.unsent.add({
       ...sending,
       echo,
-      scope: sending.session ? undefined : this.#held.scopeOf(channelId),
+      scope: this.#held.scopeOf(channelId),
       after: this.#held.confirmedOf(main).at(-1),
       state: 'sending',
       followers: [],
-    });
-    void sending.session?.then((isShown) => {
-      this.#held.unsent.change(echo.id, { session: undefined });
-      // The member sees where it stands, and may send it there.
-      if (!isShown) this.markSendFailed(echo.id);
+      ...this.#waitFor(sending.session, echo),
     });
     main.put(echo);
     this.#held.cache.trim(channelId);
@@ -77,13 +78,17 @@ export class OwnMessages {
     this.#held.changes.emit({ channelId, type: 'reset' });
   }
 
-  markSending(localId: string): void {
-    const message = this.#held.unsent.change(localId, {
+  /** With a `session`, it goes out once the chat shows that one. */
+  markSending(localId: string, session?: ComingSession): void {
+    const echo = this.#held.unsent.get(localId)?.echo;
+    if (!echo) return;
+    this.#held.unsent.change(localId, {
       state: 'sending',
       isHandedOver: false,
       isLeft: false,
+      ...this.#waitFor(session, echo),
     });
-    if (message) this.#emitPatch(message.echo);
+    this.#emitPatch(echo);
   }
 
   noteHandedOver(localId: string): void {
@@ -221,6 +226,17 @@ export class OwnMessages {
     // Whoever waits for an answer would wait for ever.
     for (const { onSettle } of unsent) onSettle?.({});
     this.#lateWatchers.clear();
+  }
+
+  #waitFor(session: ComingSession | undefined, { id, channelId }: Message): Partial<UnsentMessage> {
+    if (!session) return {};
+    void session.shown.then((isShown) => {
+      const scope = this.#held.scopeOf(channelId) ?? session.scope;
+      this.#held.unsent.change(id, { session: undefined, scope });
+      // The member sees where it stands, and may send it there.
+      if (!isShown) this.markSendFailed(id);
+    });
+    return { session, scope: undefined };
   }
 
   #tellLateWatcher(clientMsgId: string, serverId: string): void {

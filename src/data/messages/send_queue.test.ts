@@ -33,7 +33,10 @@ function setUp() {
     memberId: () => link.memberId,
     memberName: () => '我',
     messages,
-    chosenSession: () => link.chosenSession,
+    sessions: {
+      chosenSession: () => link.chosenSession && { scope: 'chosen', shown: link.chosenSession },
+      chooseAgain: () => undefined,
+    },
     sendFrame: (frame) => {
       if (link.online) frames.push(frame as Frame);
       return link.online;

@@ -7,7 +7,7 @@ import type { SendFrame } from '../link/kelvo_ws_client';
 import * as LocalMediaUrl from './local_media_url';
 import type { MessageRepository } from './message_repository';
 import { replySnapshotOf } from './reply_snapshot';
-import { localIdOf, type UnsentMessage } from './unsent_messages';
+import { type ComingSession, localIdOf, type UnsentMessage } from './unsent_messages';
 
 /** How long the server may take to confirm a message. */
 const answerTimeout = 10_000;
@@ -30,8 +30,13 @@ interface SendQueueSetup {
   memberId: () => string | undefined;
   memberName: () => string;
   messages: MessageRepository;
-  /** While another session of the chat is on its way: whether the chat shows it in the end. */
-  chosenSession: (channelId: string) => Promise<boolean> | undefined;
+  /** The server puts a message into the session that it knows of. */
+  sessions: {
+    /** Another one that is on its way. */
+    chosenSession(channelId: string): ComingSession | undefined;
+    /** While it is not known what the chat shows: has it show this one. */
+    chooseAgain(channelId: string, scope: string): ComingSession | undefined;
+  };
   sendFrame: SendFrame;
   /** The link took a frame and gives no answer. */
   suspectHalfOpen: () => void;
@@ -121,7 +126,7 @@ export class SendQueue {
     const clientMsgId = newClientMsgId();
     const echo = this.#echoOf(clientMsgId, outgoing);
     if (!echo) return undefined;
-    const session = this.#setup.chosenSession(channelId);
+    const session = this.#setup.sessions.chosenSession(channelId);
     this.#messages.own.appendLocalMessage(echo, { clientMsgId, replyToId, session });
     this.#sendWords(echo);
     return echo.id;
@@ -139,7 +144,7 @@ export class SendQueue {
     this.#messages.own.appendLocalMessage(echo, {
       clientMsgId,
       replyToId,
-      session: this.#setup.chosenSession(outgoing.channelId),
+      session: this.#setup.sessions.chosenSession(outgoing.channelId),
       staged: { file: file.type === mime ? file : file.slice(0, file.size, mime), capWarm },
     });
     const upload = this.#uploadInTurn(echo, outgoing.startAfter);
@@ -151,7 +156,10 @@ export class SendQueue {
   retry(channelId: string, localId: string): void {
     const message = this.#messages.unsentOf(localId);
     if (message?.state !== 'failed' || message.echo.channelId !== channelId) return;
-    this.#messages.own.markSending(localId);
+    const { scope } = message;
+    const session =
+      scope === undefined ? scope : this.#setup.sessions.chooseAgain(channelId, scope);
+    this.#messages.own.markSending(localId, session);
     if (message.staged) void this.#uploadThenSend(localId);
     else if (message.echo.media) void this.#transmit(localId);
     else this.#sendWords(message.echo);
@@ -322,12 +330,12 @@ export class SendQueue {
     });
   }
 
-  /** The server puts a message into the session that it knows of: this one stays in its own, to be sent again there. */
+  /** Where another session is on show by now, it stays in its own, to be sent again there. */
   async #isWhereWritten(localId: string): Promise<boolean> {
     const { channelId } = this.#messages.unsentOf(localId)?.echo ?? {};
     // It was dropped meanwhile, or the member signed out.
     if (channelId === undefined) return false;
-    await this.#setup.chosenSession(channelId);
+    await this.#setup.sessions.chosenSession(channelId)?.shown;
     if (this.#messages.own.isInShownSession(localId)) return true;
     this.#messages.own.markSendFailed(localId);
     return false;
@@ -336,8 +344,9 @@ export class SendQueue {
   /** Sends what the echo says; it is marked as failed when that does not go out. */
   async #transmit(localId: string): Promise<boolean> {
     const { session, echo } = this.#messages.unsentOf(localId) ?? {};
-    if (session) await session;
-    else if (echo && this.#setup.chosenSession(echo.channelId)) await this.#isWhereWritten(localId);
+    if (session) await session.shown;
+    else if (echo && this.#setup.sessions.chosenSession(echo.channelId))
+      await this.#isWhereWritten(localId);
     const message = this.#messages.unsentOf(localId);
     if (message?.state !== 'sending') return false;
     this.#messages.own.noteHandedOver(localId);

@@ -4,7 +4,7 @@ import type { Message } from '../../protocol/message';
 import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
 import { KelvoWsClient } from '../link/kelvo_ws_client';
 import { StandInSockets } from '../testing/link_stand_ins';
-import { message, StandInCalls, StandInPreviews } from '../testing/message_stand_ins';
+import { message, noSessions, StandInCalls, StandInPreviews } from '../testing/message_stand_ins';
 import { MessageRepository } from './message_repository';
 import { SendQueue } from './send_queue';
 
@@ -47,7 +47,7 @@ class Run {
       memberId: () => 'me',
       memberName: () => '我',
       messages: this.#messages,
-      chosenSession: () => undefined,
+      sessions: noSessions,
       sendFrame: this.#client.sendJson,
       suspectHalfOpen: () => this.#client.suspectHalfOpen(),
       upload: () => Promise.reject(new Error('not simulated')),

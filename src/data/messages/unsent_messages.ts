@@ -26,6 +26,13 @@ export interface StagedFile {
   readonly isRefused?: boolean;
 }
 
+/** A session that was chosen for a chat, while the server may not have it yet. */
+export interface ComingSession {
+  readonly scope: string;
+  /** Whether the chat shows it in the end. */
+  readonly shown: Promise<boolean>;
+}
+
 /** A message that the member wrote and the server has not confirmed. */
 export interface UnsentMessage {
   readonly clientMsgId: string;
@@ -48,8 +55,8 @@ export interface UnsentMessage {
   readonly others?: readonly string[];
   /** The session that it was written in; none while the chat's session is not known. */
   scope?: string;
-  /** While the session that it was written for is on its way: whether the chat shows that one in the end. */
-  readonly session?: Promise<boolean>;
+  /** The one that it was written for, while that is on its way: the chat shows the message meanwhile, whatever its session. */
+  readonly session?: ComingSession;
   /** Whoever sends it keeps what it says, and offers to send that again. */
   readonly isKept?: boolean;
   /** Local ids of the later messages of its batch. */

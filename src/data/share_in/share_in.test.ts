@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { MemoryFileStore } from '../../platform/memory_file_store';
 import { MessageRepository } from '../messages/message_repository';
 import { SendQueue } from '../messages/send_queue';
-import { StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
+import { noSessions, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 import { HostShares } from './host_shares';
 import { ShareFolders } from './share_folders';
 import { ShareInbox } from './share_inbox';
@@ -52,7 +52,7 @@ function device() {
       memberId: () => (signedIn ? 'me' : undefined),
       memberName: () => '我',
       messages,
-      chosenSession: () => undefined,
+      sessions: noSessions,
       sendFrame: () => true,
       suspectHalfOpen: () => {},
       upload: ({ name }) =>

@@ -59,6 +59,9 @@ export class StandInPreviews implements MessagePreviews {
   }
 }
 
+/** Chats that have no sessions. */
+export const noSessions = { chosenSession: () => undefined, chooseAgain: () => undefined };
+
 interface Asked {
   readonly call: keyof MessageCalls;
   readonly args: readonly unknown[];

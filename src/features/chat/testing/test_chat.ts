@@ -126,7 +126,7 @@ export class TestChat {
         memberId: () => 'me',
         memberName: () => '我',
         messages,
-        chosenSession: (channelId) => sessions.chosenSession(channelId),
+        sessions,
         sendFrame: (frame) => this.frames.push(frame as SentFrame) > 0,
         suspectHalfOpen: () => {},
         upload: () => new Promise(() => {}),
