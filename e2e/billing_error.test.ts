@@ -36,7 +36,12 @@ test('after a change of the model, the message that failed goes out once more', 
   const { page, chat } = await askedInVain({ text });
   await chooseModel(page, 'Tide Large 2');
   expect(app.server.world.agent(agentId).modelRef).toBe('om_yunshan_1');
-  await page.getByRole('button', { name: '重发原消息' }).tap();
+  const resend = page.getByRole('button', { name: '重发原消息' });
+  app.server.faults.refuseMessages = { code: 'MESSAGE_SEND_BUSY', reason: '' };
+  await resend.tap();
+  await expect.poll(() => page.getByPlaceholder('发消息…').inputValue()).toBe(text);
+  app.server.faults.clear();
+  await resend.tap();
   await page.getByText('积分余额不足，该次请求未执行 · 已重发').waitFor();
   const sent = () => chat.messages.filter((message) => message.text === text);
   await expect.poll(() => sent().length).toBe(2);

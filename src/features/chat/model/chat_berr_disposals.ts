@@ -14,6 +14,8 @@ interface ChatBerrSetup {
 export class ChatBerrDisposals {
   readonly byMessageId = new Map<string, ChatBerrDisposal>();
   readonly #setup: ChatBerrSetup;
+  /** The local ids of those that were sent again, and the errors that they answer. */
+  readonly #errorOf = new Map<string, string>();
 
   constructor(setup: ChatBerrSetup) {
     this.#setup = setup;
@@ -39,8 +41,17 @@ export class ChatBerrDisposals {
     const disposal = this.byMessageId.get(messageId);
     if (disposal?.kind !== 'switched' || disposal.trigger.kind !== 'resend') return undefined;
     const localId = this.#setup.writing.send(disposal.trigger);
-    if (localId) this.#put(messageId, { ...disposal, kind: 'resent' });
+    if (!localId) return undefined;
+    this.#errorOf.set(localId, messageId);
+    this.#put(messageId, { ...disposal, kind: 'resent' });
     return localId;
+  }
+
+  /** The server refused the message, or the member gave it up: it was not sent again after all. */
+  noteNotSent(localId: string): void {
+    const messageId = this.#errorOf.get(localId);
+    const disposal = messageId && this.byMessageId.get(messageId);
+    if (disposal) this.#put(messageId, { ...disposal, kind: 'switched' });
   }
 
   #put(messageId: string, disposal: ChatBerrDisposal): void {

@@ -502,6 +502,17 @@ test('after another model is chosen, the message that failed can be sent again o
   await settled();
   expect(berr()?.disposal).toMatchObject({ kind: 'resent', modelName: 'M' });
 
+  const { clientMsgId = '' } = world.frames[0] ?? {};
+  const refusal = { channelId: 'c', clientMsgId, code: 'MESSAGE_SEND_BUSY', reason: '' };
+  world.messages.applyRejected(ClientMsgRejectedEnvelope.of(refusal));
+  await settled();
+  expect(berr()?.disposal).toMatchObject({ kind: 'switched', modelName: 'M' });
+  const again = chat.billing.resendBerrTrigger('e') ?? '';
+  world.messages.own.markSendFailed(again);
+  chat.writing.discard(again);
+  await settled();
+  expect(berr()?.disposal?.kind).toBe('switched');
+
   // The agent speaks again: the error no longer stands.
   world.arrive(message('a', noon + 1, { senderId: 'agent_1', senderType: 'agent' }));
   await settled();

@@ -128,7 +128,8 @@ export class ChatViewController {
         this.#markAll();
       },
     });
-    this.writing = new ChatWriting(setup);
+    const onDiscard = (localId: string) => this.billing.noteNotSent(localId);
+    this.writing = new ChatWriting({ ...setup, onDiscard });
     this.billing = new ChatBerrDisposals({
       chat: this,
       writing: this.writing,
@@ -144,7 +145,9 @@ export class ChatViewController {
     this.#subscriptions = [
       messages.changes.listen((change) => this.#messagesChanged(change)),
       messages.rejections.listen((rejection) => {
-        if (rejection.channelId === channelId) this.rejections.emit(rejection);
+        if (rejection.channelId !== channelId) return;
+        if (rejection.refused) this.billing.noteNotSent(rejection.refused.echo.id);
+        this.rejections.emit(rejection);
       }),
       channels.rowChanges.listen((id) => {
         if (id === undefined) this.#markAll();

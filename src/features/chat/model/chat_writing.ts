@@ -4,6 +4,11 @@ import type { ChatViewSetup } from './chat_view_setup';
 /** Larger pictures are sent as files. */
 const largestImage = 52_428_800;
 
+interface ChatWritingSetup
+  extends Pick<ChatViewSetup, 'channelId' | 'messages' | 'channels' | 'sendQueue'> {
+  readonly onDiscard: (localId: string) => void;
+}
+
 interface OutgoingWords {
   readonly text: string;
   readonly mentions?: readonly string[];
@@ -15,9 +20,9 @@ interface OutgoingWords {
  * the local id of the message; undefined when nothing was sent.
  */
 export class ChatWriting {
-  readonly #setup: Pick<ChatViewSetup, 'channelId' | 'messages' | 'channels' | 'sendQueue'>;
+  readonly #setup: ChatWritingSetup;
 
-  constructor(setup: Pick<ChatViewSetup, 'channelId' | 'messages' | 'channels' | 'sendQueue'>) {
+  constructor(setup: ChatWritingSetup) {
     this.#setup = setup;
   }
 
@@ -62,9 +67,11 @@ export class ChatWriting {
 
   /** The member no longer wants to send it. */
   discard(messageId: string): void {
-    const { messages } = this.#setup;
+    const { messages, onDiscard } = this.#setup;
     // It may be on its way again.
-    if (messages.sendStateOf(messageId) === 'failed') messages.own.dropLocalMessage(messageId);
+    if (messages.sendStateOf(messageId) !== 'failed') return;
+    messages.own.dropLocalMessage(messageId);
+    onDiscard(messageId);
   }
 
   get initialDraft(): string {
