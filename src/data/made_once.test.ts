@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { newTask } from '../../server/projects/task_changes';
 import { tellTask } from '../../server/projects/telling';
 import { type RunningServer, startServer } from '../../server/start_server';
+import { MemoryKeyValueStorage } from '../platform/key_value_storage';
 import { ClientProjectChangedEnvelope } from '../protocol/server_envelopes';
 import { NewAgents } from './agents/new_agents';
 import { type KelvoRestClient, kelvoRestClient } from './api/kelvo_rest_client';
@@ -51,7 +52,8 @@ function projects() {
       news.applyProjectChanged(ClientProjectChangedEnvelope.fromJson(body));
     }
   });
-  return new ProjectRepository({ client, news, reads, memberId: () => me });
+  const storage = new MemoryKeyValueStorage();
+  return new ProjectRepository({ client, news, reads, storage, memberId: () => me });
 }
 
 const makings: Readonly<Record<string, () => Making>> = {

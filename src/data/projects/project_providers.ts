@@ -1,5 +1,6 @@
 import { type Provider, provider } from '../../core/providers';
 import * as DataProviders from '../data_providers';
+import * as PlatformProviders from '../platform_providers';
 import { ProjectRepository } from './project_repository';
 
 /** Not among `DataProviders`: the first screen does without it. */
@@ -10,6 +11,7 @@ export const projectRepository: Provider<ProjectRepository> = provider(
       client: ref.get(DataProviders.restClient),
       news: ref.get(DataProviders.projectNews),
       reads: ref.get(DataProviders.steadyReads),
+      storage: ref.get(PlatformProviders.storage),
       memberId: DataProviders.memberId(ref),
     });
     ref.onDispose(() => projects.dispose());

@@ -1,5 +1,6 @@
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import type { Unsubscribe } from '../../core/notifier';
+import type { KeyValueStorage } from '../../platform/key_value_storage';
 import type { ProjectChannelView } from '../../protocol/channel';
 import { appended, type MissionDetail, type MissionView } from '../../protocol/mission';
 import type { ProjectLocalEnvView } from '../../protocol/my_settings';
@@ -19,6 +20,7 @@ import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import type { OwnReads } from '../link/steady_reads';
 import { ProjectPagedList } from '../project_paged_list';
 import { FeedShelf } from './feed_shelf';
+import { ProjectLaneFolds } from './lanes/lane_folds';
 import * as LaneLimits from './lanes/lane_limits';
 import { ProjectLaneStore } from './lanes/lane_store';
 import { dayStart, ProjectDays } from './project_days';
@@ -31,6 +33,14 @@ import { signInAnswers } from './sign_in_answers';
 export type ProjectTaskState = Omit<ProjectTaskSnapshot, 'task'> & {
   readonly task: ProjectTaskSnapshot['task'] | undefined;
 };
+
+export interface ReadsSetup {
+  readonly client: KelvoRestClient;
+  readonly reads: OwnReads;
+  readonly storage: KeyValueStorage;
+  /** Who is signed in. */
+  readonly memberId: () => string | undefined;
+}
 
 const clamp = (count: number, least: number, most: number) =>
   Math.min(most, Math.max(least, count));
@@ -46,7 +56,9 @@ export class ProjectReads {
   readonly steps = new ProjectTaskStepBook();
   protected readonly client: KelvoRestClient;
   protected readonly days: ProjectDays;
+  protected readonly memberId: () => string | undefined;
   readonly #reads: OwnReads;
+  readonly #storage: KeyValueStorage;
   /** Another one for each member. */
   #signIn = {};
   readonly #shelf = new FeedShelf(() => this.#reads);
@@ -74,9 +86,11 @@ export class ProjectReads {
   protected readonly missionLists = new Map<string, ProjectPagedList<MissionView>>();
   protected readonly laneStores = new Map<string, ProjectLaneStore>();
 
-  constructor(client: KelvoRestClient, reads: OwnReads) {
+  constructor({ client, reads, storage, memberId }: ReadsSetup) {
     this.client = signInAnswers(client, () => this.#signIn);
     this.#reads = reads;
+    this.#storage = storage;
+    this.memberId = memberId;
     this.people = new ProjectProfiles(this.client);
     this.days = new ProjectDays(this.client, (projectId) => this.homes.get(projectId));
   }
@@ -223,6 +237,10 @@ export class ProjectReads {
               ?.patch((home) => ({ ...home, me: { ...home.me, needsMe, waitingMe } })),
           rememberPeople: (people) => this.people.rememberPeople(people),
           reads: this.#reads,
+          folds: new ProjectLaneFolds(this.#storage, {
+            memberId: this.memberId() ?? '',
+            projectId,
+          }),
         }),
     );
   }

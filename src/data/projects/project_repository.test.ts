@@ -3,6 +3,7 @@ import type { Task } from '../../../server/projects/records';
 import { ask, complete, newTask, start } from '../../../server/projects/task_changes';
 import { type RunningServer, startServer } from '../../../server/start_server';
 import { testAnswer } from '../../core/testing/test_answer';
+import { MemoryKeyValueStorage } from '../../platform/key_value_storage';
 import type { ProjectHome } from '../../protocol/project';
 import type { ProjectLaneQuery } from '../../protocol/project_lane';
 import { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
@@ -55,7 +56,8 @@ beforeEach(() => {
   const channels = { refreshBoundRow: vi.fn(), refreshRowsOfProject: vi.fn() };
   const reads = new SteadyReads();
   news = new ProjectNews({ client, channels, reads });
-  projects = new ProjectRepository({ client, news, reads, memberId: () => me });
+  const storage = new MemoryKeyValueStorage();
+  projects = new ProjectRepository({ client, news, reads, storage, memberId: () => me });
   // What the link would bring.
   vi.spyOn(world, 'push').mockImplementation((_, kind, body) => {
     if (kind !== 'project.changed') return;

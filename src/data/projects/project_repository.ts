@@ -19,19 +19,13 @@ import type {
 } from '../../protocol/project_task_edit';
 import { isReplyOf } from '../../protocol/project_task_input';
 import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
-import type { KelvoRestClient } from '../api/kelvo_rest_client';
-import type { OwnReads } from '../link/steady_reads';
 import { newProjects, newTasks, type ProjectDraft } from './made_in_projects';
 import type { NamedChange, ProjectChangeBatch, ProjectNews } from './project_news';
-import { ProjectReads } from './project_reads';
+import { ProjectReads, type ReadsSetup } from './project_reads';
 import { TaskNeighbours } from './task_neighbours';
 
-interface RepositorySetup {
-  readonly client: KelvoRestClient;
+interface RepositorySetup extends ReadsSetup {
   readonly news: ProjectNews;
-  readonly reads: OwnReads;
-  /** Who is signed in. */
-  readonly memberId: () => string | undefined;
 }
 
 /**
@@ -46,15 +40,13 @@ export class ProjectRepository extends ProjectReads {
   readonly #neighbours = new TaskNeighbours();
   readonly #newTasks: ReturnType<typeof newTasks>;
   readonly #newProjects: ReturnType<typeof newProjects>;
-  readonly #memberId: () => string | undefined;
 
-  constructor({ client, news, reads, memberId }: RepositorySetup) {
-    super(client, reads);
+  constructor({ news, ...setup }: RepositorySetup) {
+    super(setup);
     this.#news = news;
-    this.#memberId = memberId;
     const making = {
       client: this.client,
-      memberId,
+      memberId: this.memberId,
       homeOf: (projectId: string) => this.cachedHome(projectId),
       projects: () => this.projects,
     };
@@ -191,7 +183,7 @@ export class ProjectRepository extends ProjectReads {
   ): Promise<ProjectTaskView | undefined> {
     const task = await this.client.getProjectTask(taskId);
     const { lastInputReply: reply } = task;
-    const isOwn = isReplyOf(reply, this.#memberId() ?? '', text) && reply.repliedAt >= waitingSince;
+    const isOwn = isReplyOf(reply, this.memberId() ?? '', text) && reply.repliedAt >= waitingSince;
     return isOwn ? task : undefined;
   }
 

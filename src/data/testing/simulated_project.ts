@@ -1,3 +1,4 @@
+import { MemoryKeyValueStorage } from '../../platform/key_value_storage';
 import { ProjectHome, ProjectRunningView } from '../../protocol/project';
 import {
   type ProjectLaneData,
@@ -56,11 +57,14 @@ export class SimulatedProject {
   constructor() {
     const client = this.#client() as KelvoRestClient;
     const channels = { refreshBoundRow() {}, refreshRowsOfProject() {} };
+    const storage = new MemoryKeyValueStorage();
+    storage.read = (key) => this.#ask(() => storage.values.get(key));
     this.news = new ProjectNews({ client, channels, reads: this.reads });
     this.projects = new ProjectRepository({
       client,
       news: this.news,
       reads: this.reads,
+      storage,
       memberId: () => 'me',
     });
   }

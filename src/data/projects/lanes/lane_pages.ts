@@ -92,7 +92,7 @@ export class LanePages {
     );
     const landed = this.#board.stateOf(query);
     if (result === 'landed' && landed) {
-      this.#missions.wantOpen(landed);
+      this.#missions.wantOpen();
       this.#missions.forgetEnded(landed);
     }
     return result === 'overtaken' ? this.moreMissionHeads() : result === 'landed';

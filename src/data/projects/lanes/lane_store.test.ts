@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import {
   ProjectLanePage,
   ProjectLaneRowsResult,
@@ -8,6 +9,7 @@ import {
 } from '../../../protocol/project_lane';
 import { SteadyReads } from '../../link/steady_reads';
 import type { ProjectLaneClient } from './lane_board';
+import { ProjectLaneFolds } from './lane_folds';
 import { ProjectLaneStore } from './lane_store';
 
 const byMission = { view: 'board', by: 'mission' } as const;
@@ -16,6 +18,7 @@ const mission = (missionId: string) => ({ missionId, name: missionId });
 
 let client: { [call in keyof ProjectLaneClient]: ReturnType<typeof vi.fn> };
 let lanes: ProjectLaneStore;
+let storage: MemoryKeyValueStorage;
 
 beforeEach(() => {
   client = {
@@ -33,12 +36,14 @@ beforeEach(() => {
     ),
     pageMissionLane: vi.fn(async () => ProjectLanePage.fromJson({ rows: [task('t')] })),
   };
+  storage = new MemoryKeyValueStorage();
   lanes = new ProjectLaneStore({
     projectId: 'p',
     client: client as unknown as ProjectLaneClient,
     onMine: () => {},
     rememberPeople: () => {},
     reads: new SteadyReads(),
+    folds: new ProjectLaneFolds(storage, { memberId: 'm', projectId: 'p' }),
   });
   lanes.attach();
 });
@@ -75,7 +80,8 @@ test('what changes while the first load is on its way is read after it', async (
 });
 
 test('the missions that were open the last time come with the first board, the others after it', async () => {
-  void lanes.recallFirst(Promise.resolve(['a', 'b', 'c', 'd']));
+  const left = { a: true, b: true, c: true, d: true, e: false };
+  storage.values.set('kelvo.project.laneFolds.m.p', JSON.stringify(left));
   lanes.show(byMission);
   await settled();
   expect(client.getMissionBoard).toHaveBeenCalledOnce();
@@ -90,9 +96,9 @@ test('a server that knows no lanes of missions is asked for them one by one', as
   client.fetchMissionLanes.mockRejectedValue(refusal);
   lanes.show(byMission);
   await settled();
-  lanes.missions.open('a');
+  lanes.folds.put('a', true);
   await settled();
-  lanes.missions.open('b');
+  lanes.folds.put('b', true);
   await settled();
   expect(client.fetchMissionLanes).toHaveBeenCalledOnce();
   expect(client.pageMissionLane).toHaveBeenCalledTimes(8);
@@ -108,7 +114,7 @@ test('a mission whose tasks did not come can be tried again', async () => {
   client.fetchMissionLanes.mockRejectedValueOnce(new Error('offline'));
   lanes.show(byMission);
   await settled();
-  lanes.missions.open('a');
+  lanes.folds.put('a', true);
   await settled();
   expect(lanes.missions.hasFailed('a')).toBe(true);
   lanes.missions.want('a');
@@ -122,13 +128,13 @@ test('a mission whose tasks did not come can be tried again', async () => {
 test('what changed in a mission while it was closed is there when it is opened again', async () => {
   lanes.show(byMission);
   await settled();
-  lanes.missions.open('a');
+  lanes.folds.put('a', true);
   await settled();
-  lanes.missions.close('a');
+  lanes.folds.put('a', false);
   lanes.applyTaskPush({ bulk: false, taskIds: ['new'], missionIds: ['a'] });
   await settled();
   expect(client.fetchMissionLanes).toHaveBeenCalledOnce();
-  lanes.missions.open('a');
+  lanes.folds.put('a', true);
   expect(lanes.shown?.missionLanes[0]?.lanes.length).toBe(1);
   expect(client.fetchMissionLanes).toHaveBeenCalledTimes(2);
 });

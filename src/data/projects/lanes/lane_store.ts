@@ -12,6 +12,7 @@ import type { ProjectTaskView } from '../../../protocol/project_task';
 import type { OwnReads } from '../../link/steady_reads';
 import type { LaneBoard, ProjectLaneClient } from './lane_board';
 import { LaneChanges, type TaskPush, withWritten } from './lane_changes';
+import type { ProjectLaneFolds } from './lane_folds';
 import { type ChangedTasks, landed } from './lane_landing';
 import { LanePages } from './lane_pages';
 import {
@@ -31,6 +32,7 @@ interface LaneStoreSetup {
   onMine(needsMe: number, waitingMe: number): void;
   rememberPeople(people: ReadonlyMap<string, ProjectPeopleRef>): void;
   readonly reads: OwnReads;
+  readonly folds: ProjectLaneFolds;
 }
 
 /** A load that was asked for while one ran. */
@@ -46,6 +48,7 @@ const longestRecall = 50;
  * states are immutable; the store tells when it has another.
  */
 export class ProjectLaneStore extends ChangeNotifier {
+  readonly folds: ProjectLaneFolds;
   readonly missions: MissionLanes;
   readonly needsMe: NeedsMeRows;
   readonly pages: LanePages;
@@ -62,11 +65,11 @@ export class ProjectLaneStore extends ChangeNotifier {
   #shownKey: string | undefined;
   #viewers = 0;
   #seq = 0;
-  #isRecalling = false;
 
   constructor(setup: LaneStoreSetup) {
     super();
     this.#setup = setup;
+    this.folds = setup.folds;
     const store = this;
     const board: LaneBoard = {
       projectId: setup.projectId,
@@ -86,7 +89,7 @@ export class ProjectLaneStore extends ChangeNotifier {
       tryLater: () => this.#tryLater(),
     };
     this.#board = board;
-    this.missions = new MissionLanes(board);
+    this.missions = new MissionLanes(board, setup.folds);
     this.needsMe = new NeedsMeRows(board);
     this.pages = new LanePages(board, this.missions);
     this.#changes = new LaneChanges(board, this.missions, this.needsMe);
@@ -151,20 +154,6 @@ export class ProjectLaneStore extends ChangeNotifier {
     if (this.#viewers > 0) void this.#readOutdated().catch(() => this.#tryLater());
   }
 
-  /** Holds the first load back, for a moment at most, until it is known which missions were open the last time. */
-  async recallFirst(remembered: Promise<readonly string[]>): Promise<void> {
-    if (this.#isRecalling) return;
-    this.#isRecalling = true;
-    const opened = await Promise.race([
-      remembered.catch(() => undefined),
-      new Promise<undefined>((resolve) => setTimeout(resolve, longestRecall)),
-    ]);
-    this.#isRecalling = false;
-    if (this.#end.signal.aborted) return;
-    if (opened) this.missions.restoreOpened(opened);
-    void this.#loadShown();
-  }
-
   /** Somebody changed tasks. True when a board is loaded again for it that also tells what waits for the member. */
   applyTaskPush(push: TaskPush): boolean {
     this.#leaveStale();
@@ -195,6 +184,7 @@ export class ProjectLaneStore extends ChangeNotifier {
   /** Ends the store for its owner; what is on its way changes nothing any more. */
   close(): void {
     this.#end.abort();
+    this.folds.dispose();
     this.dispose();
   }
 
@@ -212,7 +202,7 @@ export class ProjectLaneStore extends ChangeNotifier {
 
   async #loadShown(): Promise<void> {
     const { shown } = this;
-    if (!shown || shown.loading || this.#isRecalling) return;
+    if (!shown || shown.loading) return;
     if (!shown.loaded || shown.stale) await this.#load(shown.query, undefined);
     // Boards have brought them.
     if (this.needsMe.isOutdated) await this.needsMe.refresh();
@@ -304,6 +294,7 @@ export class ProjectLaneStore extends ChangeNotifier {
             signal,
           })
         : client.getTaskLanes(projectId, { ...query, ...page });
+    if (isByMission(query)) await this.#recallFolds();
     let all = await fetch({});
     this.#takeRefs(all.refs);
     for (;;) {
@@ -323,6 +314,12 @@ export class ProjectLaneStore extends ChangeNotifier {
     }
   }
 
+  /** The board's reply brings the tasks of open missions, if it is soon known which those are. */
+  async #recallFolds(): Promise<void> {
+    const patience = new Promise((resolve) => setTimeout(resolve, longestRecall));
+    await Promise.race([this.folds.load(), patience]);
+  }
+
   #land(
     query: ProjectLaneQuery,
     reply: ProjectLaneScreen,
@@ -331,7 +328,7 @@ export class ProjectLaneStore extends ChangeNotifier {
       ...load
     }: { changed: ChangedTasks; seq: number; since: ChangesSince<ProjectTaskView> },
   ): void {
-    const isOpen = (missionId: string) => this.missions.isOpen(missionId);
+    const isOpen = (missionId: string) => this.folds.isOpen(missionId);
     const state = this.#update(query, (old) =>
       withWritten(landed(old, reply, { ...load, isOpen }), since),
     );

@@ -103,7 +103,7 @@ class Run {
     for (const { head, lanes: open } of shown.missionLanes) {
       const own = project.tasks.filter(({ missionId }) => missionId === head.missionId);
       expect(head.counts).toMatchObject(project.countsOf(own));
-      if (lanes.missions.isOpen(head.missionId)) expect(open.length).toBe(4);
+      if (lanes.folds.isOpen(head.missionId)) expect(open.length).toBe(4);
     }
     const { rows } = lanes.needsMe;
     if (rows) expect(facts(rows.rows)).toEqual(facts(this.#loadedOf(rows)));
@@ -118,8 +118,8 @@ class Run {
   }
 
   get #visible(): readonly ProjectLaneRows[] {
-    const { shown, missions } = this.lanes;
-    const isFolded = (id = 'none') => id !== 'none' && !missions.isOpen(id);
+    const { shown, folds } = this.lanes;
+    const isFolded = (id = 'none') => id !== 'none' && !folds.isOpen(id);
     return shown ? taskLanes(shown).filter(({ missionId }) => !isFolded(missionId)) : [];
   }
 
@@ -212,10 +212,9 @@ class Run {
   }
 
   #foldMission(): void {
-    const { missions } = this.lanes;
+    const { folds } = this.lanes;
     const id = this.#pick(this.project.missions);
-    if (missions.isOpen(id)) missions.close(id);
-    else missions.open(id);
+    folds.put(id, !folds.isOpen(id));
   }
 }
 

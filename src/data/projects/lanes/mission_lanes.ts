@@ -6,9 +6,9 @@ import type {
 } from '../../../protocol/project_lane';
 import type { LaneBoard } from './lane_board';
 import { withWritten } from './lane_changes';
+import type { ProjectLaneFolds } from './lane_folds';
 import { landedMission, toldIn, withMissionLanes } from './lane_landing';
 import { missionLaneOf, type ProjectLaneState, withoutTasks, withTaskLanes } from './lane_state';
-import { OpenMissions } from './open_missions';
 
 interface LaneFetch {
   readonly seq: number;
@@ -35,7 +35,7 @@ const singleLanes = [
  */
 export class MissionLanes {
   readonly #board: LaneBoard;
-  readonly #open = new OpenMissions();
+  readonly #folds: ProjectLaneFolds;
   readonly #fetches = new Map<string, LaneFetch>();
   readonly #failed = new Set<string>();
   /** The heads to be read next. */
@@ -47,45 +47,11 @@ export class MissionLanes {
   /** The number of the last load of the board. */
   #landedSeq = 0;
 
-  constructor(board: LaneBoard) {
+  constructor(board: LaneBoard, folds: ProjectLaneFolds) {
     this.#board = board;
+    this.#folds = folds;
+    folds.listen(() => this.wantOpen());
     board.closed.addEventListener('abort', () => clearTimeout(this.#pause), { once: true });
-  }
-
-  get allOpen(): readonly string[] {
-    return this.#open.all;
-  }
-
-  /** Those that the member had opened the last time. */
-  restoreOpened(missionIds: readonly string[]): void {
-    for (const id of missionIds) this.#open.open(id, 'member');
-  }
-
-  isOpen(missionId: string): boolean {
-    return this.#open.whyOpen(missionId) !== undefined;
-  }
-
-  open(missionId: string): void {
-    this.#open.open(missionId, 'member');
-    this.want(missionId);
-    this.#board.notify();
-  }
-
-  close(missionId: string): void {
-    if (!this.isOpen(missionId)) return;
-    this.#open.close(missionId);
-    this.#board.notify();
-  }
-
-  openByDefault(missionId: string): void {
-    if (this.isOpen(missionId)) return;
-    this.#open.open(missionId, 'default');
-    this.want(missionId);
-    this.#board.notify();
-  }
-
-  forgetDefaultOpened(): void {
-    this.#open.closeDefault();
   }
 
   hasFailed(missionId: string): boolean {
@@ -94,7 +60,7 @@ export class MissionLanes {
 
   /** Open missions whose tasks could not be read. */
   get #missing(): readonly string[] {
-    return [...this.#failed].filter((id) => this.isOpen(id));
+    return [...this.#failed].filter((id) => this.#folds.isOpen(id));
   }
 
   get isBehind(): boolean {
@@ -112,7 +78,7 @@ export class MissionLanes {
 
   /** The missions whose tasks a board's reply should bring: those that the member opened last. */
   expandOf({ loaded, byMission, missionIds, gone }: ProjectLaneState): readonly string[] {
-    const candidates = this.allOpen.filter(
+    const candidates = this.#folds.allOpen.filter(
       (id) => !gone.has(id) && (!loaded || !byMission || missionIds.has(id)),
     );
     return candidates.slice(-mostExpanded);
@@ -130,7 +96,7 @@ export class MissionLanes {
       if (mission.seq === seq) {
         this.#failed.delete(missionId);
         if (!isFetching) this.#dropFetch(missionId);
-      } else if (mission.seq < seq && !isFetching && this.isOpen(missionId)) {
+      } else if (mission.seq < seq && !isFetching && this.#folds.isOpen(missionId)) {
         void this.#fetchLanes(state, missionId);
       }
     }
@@ -147,20 +113,16 @@ export class MissionLanes {
     void this.#fetchLanes(shown, missionId);
   }
 
-  /** After a further page of missions. */
-  wantOpen(state: ProjectLaneState): void {
-    for (const { head } of state.missionLanes)
-      if (this.isOpen(head.missionId)) this.want(head.missionId);
+  /** Loads what open missions still miss. */
+  wantOpen(): void {
+    for (const { head } of this.#board.shown?.missionLanes ?? [])
+      if (this.#folds.isOpen(head.missionId)) this.want(head.missionId);
   }
 
-  /** Missions that have ended are open no longer. */
   forgetEnded(state: ProjectLaneState): void {
     if (!state.byMission) return;
     const areAllLoaded = state.missionCursor === undefined;
-    for (const id of this.allOpen) {
-      const isMissing = areAllLoaded && !missionLaneOf(state, id);
-      if (state.gone.has(id) || isMissing) this.#open.close(id);
-    }
+    this.#folds.drop((id) => state.gone.has(id) || (areAllLoaded && !missionLaneOf(state, id)));
   }
 
   /** Reads the heads of these missions again, now or once the last reading is two seconds past. */

@@ -5,14 +5,12 @@ import type { ProjectRepository } from '../../../data/projects/project_repositor
 import type { FeedWatcher } from '../../../data/projects/shared_feed';
 import { ProjectHome, ProjectView } from '../../../protocol/project';
 import { ProjectDetailController } from './project_detail_controller';
-import { ProjectLaneFolds } from './project_lane_folds';
 import type { ProjectTab } from './project_tab';
 
 class Lanes extends ChangeNotifier {
   shown: { loaded: boolean; error?: unknown } | undefined;
   attach = vi.fn();
   detach = vi.fn();
-  recallFirst = vi.fn();
   refresh = vi.fn(async () => {});
   show() {
     this.shown = { loaded: false };
@@ -48,12 +46,10 @@ function open(initialTab?: ProjectTab) {
       return () => cards.splice(cards.indexOf(watcher), 1);
     },
   };
-  const storage = { read: async () => undefined, write: async () => {} };
   const controller = new ProjectDetailController({
     projectId: 'p',
     repository: repository as unknown as ProjectRepository,
     initialTab,
-    folds: new ProjectLaneFolds(storage, { memberId: 'm', projectId: 'p' }),
     timing: { begin: () => mark },
   });
   const stop = controller.start();

@@ -6,7 +6,6 @@ import type { PageTiming, PageTimingMark } from '../../../data/page_timing';
 import type { ProjectRepository } from '../../../data/projects/project_repository';
 import type { ProjectHome, ProjectView } from '../../../protocol/project';
 import * as ProjectTaskLogic from '../rules/project_task_logic';
-import type { ProjectLaneFolds } from './project_lane_folds';
 import type { ProjectTab } from './project_tab';
 import { ProjectTabSlot } from './project_tab_slot';
 
@@ -24,7 +23,6 @@ interface ProjectDetailSetup {
   readonly projectId: string;
   readonly repository: ProjectRepository;
   readonly initialTab?: ProjectTab;
-  readonly folds: ProjectLaneFolds;
   /** Measures how long the project takes to open, where that is of interest. */
   readonly timing?: Pick<PageTiming, 'begin'>;
 }
@@ -33,7 +31,6 @@ interface ProjectDetailSetup {
 export class ProjectDetailController {
   readonly projectId: string;
   readonly repository: ProjectRepository;
-  readonly folds: ProjectLaneFolds;
   readonly home = new ValueNotifier<ProjectHome | undefined>(undefined);
   /** The project with its texts; loaded for `ensureCard`. */
   readonly card = new ValueNotifier<ProjectView | undefined>(undefined);
@@ -51,11 +48,10 @@ export class ProjectDetailController {
   #hasLeft = false;
 
   constructor(setup: ProjectDetailSetup) {
-    const { projectId, repository, folds, initialTab = 'tasks' } = setup;
+    const { projectId, repository, initialTab = 'tasks' } = setup;
     this.#setup = setup;
     this.projectId = projectId;
     this.repository = repository;
-    this.folds = folds;
     this.slot = new ProjectTabSlot(initialTab);
     // A project that was open before is whole from the first rendering on.
     const known = repository.cachedHome(projectId);
@@ -179,9 +175,9 @@ export class ProjectDetailController {
     if (tab === 'members') void this.members.ensure();
     if (tab === 'channels') void this.channels.ensure();
     if (tab === 'background') this.ensureCard();
-    if (tab !== 'tasks' || this.lanes.shown) return;
-    if (!this.folds.loaded) void this.lanes.recallFirst(this.folds.load());
-    this.lanes.show(ProjectTaskLogic.queryOf('board', 'all'));
+    if (tab === 'tasks' && !this.lanes.shown) {
+      this.lanes.show(ProjectTaskLogic.queryOf('board', 'all'));
+    }
   }
 
   /** Until the project stands with the first page of its board, unless the member goes elsewhere. */

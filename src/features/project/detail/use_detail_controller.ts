@@ -2,10 +2,8 @@ import { useLayoutEffect } from 'react';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
-import * as PlatformProviders from '../../../data/platform_providers';
 import { projectRepository } from '../../../data/projects/project_providers';
 import { ProjectDetailController } from './project_detail_controller';
-import { ProjectLaneFolds } from './project_lane_folds';
 import type { ProjectTab } from './project_tab';
 
 /** The state of a project's page, for as long as that is open. */
@@ -14,16 +12,13 @@ export function useDetailController(
   { initialTab, timed }: { initialTab?: ProjectTab; timed: boolean },
 ): ProjectDetailController {
   const repository = useProvider(projectRepository);
-  const storage = useProvider(PlatformProviders.storage);
   const timing = useProvider(DataProviders.pageTiming);
-  const { memberId = '' } = useProvider(DataProviders.authStore).value;
   const controller = useOwned(
     () =>
       new ProjectDetailController({
         projectId,
         repository,
         initialTab,
-        folds: new ProjectLaneFolds(storage, { memberId, projectId }),
         timing: timed ? timing : undefined,
       }),
   );

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { useProvider } from '../../../../core/use_provider';
 import { useToday } from '../../../../core/use_today';
 import { useRead, useValue } from '../../../../core/use_value';
@@ -28,7 +28,9 @@ import { ProjectMissionRunners } from './mission_runners';
 import * as MissionSayFacts from './mission_say_facts';
 import { ProjectMissionSayLine } from './mission_say_line';
 import styles from './project_mission_board.module.css';
-import { useMissionFolds } from './use_mission_folds';
+
+/** A board of this width has room for four columns. */
+const wide = 668;
 
 /** The tasks of a project by the missions that they belong to; then those that belong to none. */
 export function ProjectMissionBoard({
@@ -42,7 +44,12 @@ export function ProjectMissionBoard({
   const { memberId = '' } = useProvider(DataProviders.authStore).value;
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const board = useRef<HTMLDivElement>(null);
-  const toggle = useMissionFolds(controller, state, board);
+  const { folds } = lanes;
+  const { missionLanes, missionCursor, loadingHeads } = state;
+  useLayoutEffect(() => folds.attach(), [folds]);
+  useLayoutEffect(() => {
+    folds.meet(missionLanes, () => (board.current?.clientWidth ?? 0) >= wide);
+  }, [folds, missionLanes]);
   useCreatedTask(state, slot);
   const env: LaneEnv = {
     lanes,
@@ -57,7 +64,6 @@ export function ProjectMissionBoard({
     onExpand: (stageKey) => setExpanded((old) => new Set([...old, stageKey])),
   };
   const activeCount = useValue(controller.home)?.missionCounts.active ?? 0;
-  const { missionLanes, missionCursor, loadingHeads } = state;
   return (
     <div ref={board} className={styles.board} data-testid="task-mission-board">
       <NearSlots slot={slot}>
@@ -70,7 +76,6 @@ export function ProjectMissionBoard({
                 projectId={controller.projectId}
                 slot={slot}
                 env={env}
-                onToggle={toggle}
               />
             </TaskSlot>
           );
@@ -96,20 +101,18 @@ function MissionLane({
   projectId,
   slot,
   env,
-  onToggle,
 }: {
   mission: ProjectMissionLane;
   projectId: string;
   slot: ProjectTabSlot;
   env: LaneEnv;
-  onToggle: (missionId: string) => void;
 }) {
   const { head } = mission;
   const { missionId, name, counts } = head;
   const { lanes } = env;
   const opener = useProvider(projectOpener);
   const stack = usePageStack();
-  const isOpen = useRead(lanes, (lanes) => lanes.missions.isOpen(missionId));
+  const isOpen = useRead(lanes.folds, (folds) => folds.isOpen(missionId));
   const hasFailed = useRead(lanes, (lanes) => lanes.missions.hasFailed(missionId));
   const isLoaded = mission.lanes.length > 0;
   // While everything is loaded again, the last tasks stay.
@@ -124,7 +127,7 @@ function MissionLane({
       mission={{ counts, onOpen: onMission }}
       isOpen={isOpen}
       slot={slot}
-      onToggle={() => onToggle(missionId)}
+      onToggle={() => lanes.folds.put(missionId, !isOpen)}
       say={<MissionSay mission={mission} env={env} />}
       runners={runners}
     >
