@@ -1,6 +1,5 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { FoldReveal } from '../../motion/fold';
-import * as MotionTokens from '../../motion/motion_tokens';
 import { usePopGuard } from '../../motion/pages/page_context';
 import type { PageEntry } from '../../motion/pages/page_stack';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../glass/glass_button';
@@ -74,19 +73,16 @@ export function MeSheetGroup({
   const [lastError, setLastError] = useState(error);
   if (error !== undefined && error !== lastError) setLastError(error);
   const errorLine = useRef<HTMLParagraphElement>(null);
-  useEffect(() => {
-    if (error === undefined) return;
-    const show = () => errorLine.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
-    const timer = setTimeout(show, MotionTokens.base);
-    return () => clearTimeout(timer);
-  }, [error]);
+  // Not before it stands: a field that takes the focus until then would end the scrolling.
+  const showError = () =>
+    errorLine.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   return (
     <section className={styles.group}>
       <div className={styles.card}>
         <DividedRows>{rows}</DividedRows>
       </div>
       {foot && <p className={styles.foot}>{foot}</p>}
-      <FoldReveal open={error !== undefined} dropWhenClosed>
+      <FoldReveal open={error !== undefined} dropWhenClosed onOpened={showError}>
         <p ref={errorLine} className={styles.error} role="alert" data-testid={errorTestId}>
           <KelvoLineIcon kind="alert" size={14} />
           {lastError}
