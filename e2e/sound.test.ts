@@ -33,14 +33,15 @@ const playing = (page: Page) =>
     );
   });
 
-test('a voice message is held, sent and heard, until music takes over, and that until the chat is left', async () => {
+test('a voice message is held, sent and heard, until music takes over, and that falls silent for a video, and when the chat is left', async () => {
   const page = await app.open({ prepare: notePlayers });
   const chat = group();
-  const song = chat.messages.find(({ media }) => media?.mediaMeta?.role === 'music')?.media;
-  post(app.server.world, chat, app.server.world.user('usr_demo2'), {
-    msgType: 'file',
-    media: song,
-  });
+  const { world } = app.server;
+  const film = chat.messages.find(({ media }) => media?.mime?.startsWith('video/'));
+  const song = chat.messages.find(({ media }) => media?.mediaMeta?.role === 'music');
+  for (const { msgType, media } of [film, song].filter((sent) => sent !== undefined)) {
+    post(world, chat, world.user('usr_demo2'), { text: '', msgType, media });
+  }
   await page.locator('[data-row="ch_product"]').tap();
   await page.getByRole('button', { name: '切换到语音' }).tap();
   const box = await page.getByText('按住 说话').boundingBox();
@@ -70,6 +71,10 @@ test('a voice message is held, sent and heard, until music takes over, and that 
   await expect.poll(() => playing(page)).toEqual(['sounds']);
   await page.getByRole('button', { name: '播放' }).last().tap();
   await expect.poll(() => playing(page)).toEqual(['silent', 'sounds']);
+  await page.getByRole('button', { name: '播放视频' }).last().tap();
+  await expect.poll(() => playing(page)).toEqual(['silent', 'silent', 'sounds']);
+  await page.getByRole('button', { name: '播放', exact: true }).last().tap();
+  await expect.poll(() => playing(page)).toEqual(['silent', 'sounds', 'silent']);
   await page.goBack();
-  await expect.poll(() => playing(page)).toEqual(['silent', 'silent']);
+  await expect.poll(() => playing(page)).toEqual(['silent', 'silent', 'silent']);
 });

@@ -1,10 +1,12 @@
 import { useEffect, useState } from 'react';
+import { useProvider } from '../../core/use_provider';
 import { useRead } from '../../core/use_value';
 import { hostOf, type ShareEntry } from '../../data/share_in/share_item_rule';
 import { MessageMedia } from '../../protocol/message';
 import { ChatIcon } from '../../widgets/icons/chat_icon';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
 import { usePictureSource } from '../../widgets/viewer/chat_picture';
+import { chatAudioFocus } from '../chat/media/chat_audio_focus';
 import { ChatFileTile } from '../chat/media/chat_file_tile';
 import { ChatVideoPlayer } from '../chat/media/chat_video_player';
 import { VideoPicture } from '../chat/media/video_picture';
@@ -97,12 +99,13 @@ let players = 0;
 
 /** The first picture of the video, as long as there are not too many of them. */
 function Video({ entry: { file }, size }: { entry: ShareEntry; size: ThumbSize }) {
+  const focus = useProvider(chatAudioFocus);
   const [player, setPlayer] = useState<ChatVideoPlayer>();
   useEffect(() => {
     if (!file || players >= mostPlayers) return;
     players += 1;
     const url = URL.createObjectURL(file);
-    const opened = new ChatVideoPlayer();
+    const opened = new ChatVideoPlayer(focus);
     opened.initialize({ url, release: () => URL.revokeObjectURL(url) }).then(
       () => setPlayer(opened),
       () => {},
@@ -112,7 +115,7 @@ function Video({ entry: { file }, size }: { entry: ShareEntry; size: ThumbSize }
       setPlayer(undefined);
       opened.dispose();
     };
-  }, [file]);
+  }, [file, focus]);
   if (!player) return <MediaIcon kind="film" size={size} />;
   return <VideoFrame player={player} showsTime={size >= 64} />;
 }

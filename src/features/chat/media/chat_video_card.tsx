@@ -12,6 +12,7 @@ import { useOverlayFrame } from '../../../widgets/overlays/overlay_frame';
 import { useChatPage } from '../chat_page_seam';
 import * as ChatFormatUtil from '../model/chat_format_util';
 import type { ChatMessageViewProps } from '../rows/message_views';
+import { type ChatAudioFocus, chatAudioFocus } from './chat_audio_focus';
 import styles from './chat_video_card.module.css';
 import type { ChatVideoPlayer, VideoSource } from './chat_video_player';
 
@@ -23,7 +24,8 @@ export function ChatVideoCard({ vm }: ChatMessageViewProps) {
   const messages = useProvider(DataProviders.messageRepository);
   const page = useChatPage();
   const { pad } = useOverlayFrame();
-  const video = useOwned(() => new CardVideo());
+  const focus = useProvider(chatAudioFocus);
+  const video = useOwned(() => new CardVideo(focus));
   const playing = useValue(video.playing);
   useEffect(() => cache.ensureQueried(url), [cache, url]);
 
@@ -99,7 +101,12 @@ interface PlayingVideo {
 /** The way of a card from the tap to the playing video. */
 class CardVideo {
   readonly playing = new ValueNotifier<'no' | 'soon' | PlayingVideo>('no');
+  readonly #focus: ChatAudioFocus;
   #isGone = false;
+
+  constructor(focus: ChatAudioFocus) {
+    this.#focus = focus;
+  }
 
   /** False when the video cannot be played. */
   async start(findSource: () => Promise<VideoSource>): Promise<boolean> {
@@ -107,9 +114,11 @@ class CardVideo {
     let player: ChatVideoPlayer | undefined;
     try {
       const { ChatVideoPlayer, ChatVideoStage } = await import('./chat_video_stage');
-      player = new ChatVideoPlayer();
+      player = new ChatVideoPlayer(this.#focus);
+      this.#focus.claim(player);
       await player.initialize(await findSource());
-      await player.play();
+      // The member may have begun to listen to something else.
+      if (this.#focus.isHeldBy(player)) await player.play();
       if (this.#isGone) player.dispose();
       else this.playing.value = { player, Stage: ChatVideoStage };
       return true;

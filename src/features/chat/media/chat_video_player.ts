@@ -1,4 +1,5 @@
 import { Emitter } from '../../../core/notifier';
+import type { ChatAudioFocus, ChatAudioFocusable } from './chat_audio_focus';
 
 export interface VideoSource {
   readonly url: string;
@@ -18,14 +19,16 @@ const telling = [
 ] as const;
 
 /** Plays one video. There is a single picture of it, in whichever view asked for it last. */
-export class ChatVideoPlayer {
+export class ChatVideoPlayer implements ChatAudioFocusable {
   /** Tells of every change of what is read here. */
   readonly changes = new Emitter();
   readonly #video = document.createElement('video');
   readonly #places: HTMLElement[] = [];
+  readonly #focus: ChatAudioFocus;
   #source: VideoSource | undefined;
 
-  constructor() {
+  constructor(focus: ChatAudioFocus) {
+    this.#focus = focus;
     this.#video.playsInline = true;
     this.#video.disablePictureInPicture = true;
     this.#video.style.cssText = 'display: block; width: 100%; height: 100%';
@@ -70,11 +73,16 @@ export class ChatVideoPlayer {
 
   /** From the start again when the video has ended. */
   async play(): Promise<void> {
+    this.#focus.claim(this);
     await this.#video.play();
   }
 
   pause(): void {
     this.#video.pause();
+  }
+
+  pauseFromOther(): void {
+    this.pause();
   }
 
   seekTo(position: number): void {
@@ -95,6 +103,7 @@ export class ChatVideoPlayer {
   }
 
   dispose(): void {
+    this.#focus.release(this);
     this.changes.dispose();
     this.#video.removeAttribute('src');
     this.#video.load();
