@@ -1,7 +1,9 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { tellProject } from '../server/projects/telling';
 import { journeyApp } from './support/journey_app';
 import { tryAgain } from './support/try_again';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 const home = '/api/projects/:projectId/home';
@@ -65,6 +67,34 @@ test('a task card leads to its project, and to what went wrong if that cannot be
   await chip(page, 'missions').waitFor({ state: 'detached' });
   await page.getByPlaceholder('发消息…').waitFor();
   await page.getByText('项目不存在或已不可见').waitFor();
+});
+
+test('a project that rises to the top leaves the others where they are read', async () => {
+  const { world } = app.server;
+  const known = world.projects.get('proj_member');
+  if (!known) throw new Error('no such project');
+  for (let i = 0; i < 20; i += 1) {
+    const id = `proj_old_${i}`;
+    world.projects.set(id, {
+      ...known,
+      id,
+      name: `旧项目 ${i}`,
+      updatedAt: i,
+      channels: new Map(),
+    });
+  }
+  const page = await app.open();
+  await openTab(page);
+  const read = page.getByTestId('project-row-proj_old_5');
+  await read.scrollIntoViewIfNeeded();
+  await untilStill(page);
+  const before = await read.boundingBox();
+  Object.assign(world.projects.get('proj_old_0') ?? {}, { updatedAt: Date.now() });
+  tellProject(world, 'proj_old_0', { reason: 'project_updated' });
+  const first = page.getByTestId(/^project-row-/).first();
+  await expect.poll(() => first.getAttribute('data-testid')).toBe('project-row-proj_old_0');
+  await untilStill(page);
+  expect(await read.boundingBox()).toEqual(before);
 });
 
 test('on a tablet, a project always stands beside the list', async () => {

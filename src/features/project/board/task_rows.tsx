@@ -1,11 +1,11 @@
 import { createContext, type ReactNode, useContext, useRef, useState } from 'react';
 import { ArriveFade } from '../../../motion/arrive_fade';
+import { HeldPlace } from '../../../motion/list/held_place';
 import { keyOrderDiff } from '../../../motion/list/key_order_diff';
 import { ListFlip } from '../../../motion/list/list_flip';
 import { NearRows, useCameNear } from '../../../motion/list/near_rows';
 import { type Arrival, SettleIn } from '../../../motion/settle_in';
 import type { ProjectTabSlot } from '../detail/project_tab_slot';
-import { HeldPlace } from './held_place';
 import styles from './task_rows.module.css';
 
 type Keys = readonly string[];

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import { projectRepository } from '../../../data/projects/project_providers';
+import { HeldPlace } from '../../../motion/list/held_place';
 import { keyOrderDiff } from '../../../motion/list/key_order_diff';
 import { ListFlip } from '../../../motion/list/list_flip';
 import { RowGhost } from '../../../motion/list/row_ghost';
@@ -159,27 +160,29 @@ function ProjectRows({
   const arrived = useArrived(order);
   return (
     <ListFlip order={order} className={styles.rows}>
-      {shown.map(({ key, row, leaving }, i) => {
-        const above = order[i - 1];
-        const look = {
-          project: row,
-          selected: key === selected,
-          divided: i > 0 && key !== selected && above !== selected,
-        };
-        return (
-          <div key={key} data-row={key}>
-            {leaving ? (
-              <RowGhost onDone={() => done(key)}>
-                <ProjectListRow {...look} />
-              </RowGhost>
-            ) : (
-              <ArrivalGate arrival={arrived.has(key) ? alone : undefined}>
-                <ProjectListRow {...look} onOpen={onOpen} />
-              </ArrivalGate>
-            )}
-          </div>
-        );
-      })}
+      <HeldPlace order={order}>
+        {shown.map(({ key, row, leaving }, i) => {
+          const above = order[i - 1];
+          const look = {
+            project: row,
+            selected: key === selected,
+            divided: i > 0 && key !== selected && above !== selected,
+          };
+          return (
+            <div key={key} data-row={key}>
+              {leaving ? (
+                <RowGhost onDone={() => done(key)}>
+                  <ProjectListRow {...look} />
+                </RowGhost>
+              ) : (
+                <ArrivalGate arrival={arrived.has(key) ? alone : undefined}>
+                  <ProjectListRow {...look} onOpen={onOpen} />
+                </ArrivalGate>
+              )}
+            </div>
+          );
+        })}
+      </HeldPlace>
     </ListFlip>
   );
 }
