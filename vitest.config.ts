@@ -24,8 +24,7 @@ export default defineConfig({
           name: 'unit',
           // Modules keep no state of their own: files that share them are through in half the time.
           isolate: false,
-          // What an earlier file left running can disturb a test that counts timers or requests, but hardly twice.
-          retry: 1,
+          setupFiles: 'src/core/testing/end_timers.ts',
           sequence: { groupOrder: 0 },
           environment: 'node',
           include: ['{src,server,scripts}/**/*.test.ts'],

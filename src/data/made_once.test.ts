@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { newTask } from '../../server/projects/task_changes';
 import { tellTask } from '../../server/projects/telling';
 import { type RunningServer, startServer } from '../../server/start_server';
@@ -53,7 +53,12 @@ function projects() {
     }
   });
   const storage = new MemoryKeyValueStorage();
-  return new ProjectRepository({ client, news, reads, storage, memberId: () => me });
+  const repository = new ProjectRepository({ client, news, reads, storage, memberId: () => me });
+  onTestFinished(() => {
+    repository.dispose();
+    news.clearOnLogout();
+  });
+  return repository;
 }
 
 const makings: Readonly<Record<string, () => Making>> = {

@@ -69,10 +69,7 @@ test('many views of one picture cause one look on the device and one download', 
   await settled('cached');
   expect(changes.filter((status) => status === 'miss')).toHaveLength(1);
   // The first request shows that a ticket is needed.
-  const asked = fetches.mock.calls.map(([address]) => String(address));
-  // What other tests began may still be asking for something.
-  const ofPicture = asked.filter((address) => address.includes(new URL(url).pathname));
-  const signed = ofPicture.map((address) => address.includes('?mt='));
+  const signed = fetches.mock.calls.map(([address]) => String(address).includes('?mt='));
   expect(signed).toEqual([false, true]);
 
   const { path = '', remoteUrl } = cache.imageSrc(url);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ValueNotifier } from '../../../core/notifier';
 import { ChannelRepository } from '../../../data/channels/channel_repository';
 import { DecisionStore } from '../../../data/channels/decision_store';
@@ -55,7 +55,7 @@ async function openSheet(
   channels.rowChanges.listen(() => {
     openCount.value = channels.openDecisionsOf('c');
   });
-  sheet = new DecisionSheetState({
+  const opened = new DecisionSheetState({
     channelId: 'c',
     bucket,
     openCount,
@@ -64,6 +64,8 @@ async function openSheet(
     store,
     chooseBucket: vi.fn(),
   });
+  onTestFinished(() => opened.dispose());
+  sheet = opened;
 }
 
 const close = (id: string, openDecisions: number) =>
@@ -86,11 +88,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   refused = [];
 });
-afterEach(() => {
-  sheet.dispose();
-  store.clearOnLogout();
-  vi.useRealTimers();
-});
+afterEach(() => vi.useRealTimers());
 
 test('what is left unfolds in the place of what was decided, which stands there until it has faded', async () => {
   await openSheet([decision('a'), decision('b'), decision('c')], 'b');
