@@ -30,7 +30,9 @@ export class BrowserFileHandover implements FileHandover {
     URL.revokeObjectURL(link.href);
   }
 
+  /** Saved for other apps to take where the device offers it to none: WebViews share nothing, and no browser all types. */
   async share(file: File): Promise<void> {
+    if (!navigator.canShare?.({ files: [file] })) return this.save(file);
     try {
       await navigator.share({ files: [file] });
     } catch (error) {

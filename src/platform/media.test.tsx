@@ -46,6 +46,22 @@ test('only files that can hold no script are opened, the others are saved', () =
   expect(saved.at(-1)).toBe('b.png');
 });
 
+test('a file that the device can hand to no other app is saved for them', async () => {
+  const save = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  const share = vi.fn(async () => {});
+  const sharing = { canShare: ({ files }: ShareData) => files?.[0]?.type === 'image/png', share };
+  const handover = new BrowserFileHandover();
+  const file = new File([''], 'a', { type: 'image/png' });
+  vi.stubGlobal('navigator', {});
+  await handover.share(file);
+  vi.stubGlobal('navigator', sharing);
+  await handover.share(new File([''], 'a.zip', { type: 'application/zip' }));
+  expect([save.mock.calls.length, share.mock.calls.length]).toEqual([2, 0]);
+  await handover.share(file);
+  expect([save.mock.calls.length, share.mock.calls]).toEqual([2, [[{ files: [file] }]]]);
+  vi.unstubAllGlobals();
+});
+
 test('a received page is lent as mere bytes, a picture as what it is', async () => {
   const typeOf = async (type: string) => {
     const { url } = new FileUrls({ read: async () => new File(['x'], 'x', { type }) }).lend('x');
