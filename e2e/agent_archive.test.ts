@@ -98,7 +98,7 @@ test('an open archive follows what its owner changes on another device', async (
   world.user('agent_aqi').deactivated = false;
 });
 
-test('a job is cancelled with a swipe, and the agent deleted for good', async () => {
+test('a job is cancelled with a swipe, and the agent deleted for good, though the answer gets lost', async () => {
   const { world } = app.server;
   const page = await openArchive('agent_aqi');
   const job = page.getByText('整理昨天的讨论，发到群里', { exact: true });
@@ -117,6 +117,7 @@ test('a job is cancelled with a swipe, and the agent deleted for good', async ()
   const contact = other.getByText('@aqi', { exact: true });
   await contact.waitFor();
   await page.getByRole('button', { name: '删除 Agent…' }).tap();
+  app.server.faults.lose('DELETE /api/agents/:agentId', 1);
   await page.getByRole('button', { name: '删除', exact: true }).tap();
   await page.getByText('Agent 已删除').waitFor();
   await page.getByRole('switch', { name: '在线服务' }).waitFor({ state: 'detached' });

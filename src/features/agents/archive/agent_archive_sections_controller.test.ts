@@ -7,12 +7,16 @@ import {
   AgentSkillPage,
   EffectiveSkill,
 } from '../../../protocol/agent_admin';
+import { AgentModelView } from '../../../protocol/model';
 import { AgentArchiveSectionsController } from './agent_archive_sections_controller';
 import { cronCancelTitle, cronPlace, shadowNote } from './archive_texts';
 
 function sections() {
   const client = {
-    pageAgentCronJobs: vi.fn(async () => ({ items: [], nextCursor: undefined })),
+    pageAgentCronJobs: vi.fn(async (_: string, cursor?: string) => ({
+      items: cursor ? [AgentCronJobView.of({ jobId: 'last' })] : [],
+      nextCursor: cursor ? undefined : 'c',
+    })),
     pageAgentFriends: vi.fn(async (_: string, { cursor }: { cursor?: string }) =>
       AgentFriendsPage.fromJson({
         friends: [{ id: 'me' }, { id: cursor ? 'b' : 'a' }],
@@ -22,6 +26,7 @@ function sections() {
     pageAgentSkills: vi.fn(async () => AgentSkillPage.fromJson({ skills: [], total: 7 })),
     cancelAgentCronJob: vi.fn(async () => 'j'),
     deleteAgent: vi.fn(async () => false),
+    getAgent: vi.fn(async () => AgentModelView.of({ status: 'deleted' })),
   };
   const contacts = { forgetAgent: vi.fn() };
   const setup = { agentId: 'agent_1', viewerId: 'me', client, contacts, reads: new SteadyReads() };
@@ -39,16 +44,31 @@ test('a job is cancelled once, and a refusal is told in our words', async () => 
   const { client, controller } = sections();
   const error = new KelvoApiError({ status: 502, error: 'x', code: 'AGENT_OFFLINE' });
   client.cancelAgentCronJob.mockRejectedValueOnce(error);
-  const cancel = controller.cancelJob('j');
-  expect(await controller.cancelJob('j')).toBeUndefined();
+  const cancel = controller.cancelJob('last');
+  expect(await controller.cancelJob('last')).toBeUndefined();
   expect(await cancel).toEqual({ message: '宿主离线，无法取消', failed: true });
   expect(controller.cancelling.value.size).toBe(0);
-  expect(await controller.cancelJob('j')).toMatchObject({ failed: false });
+  expect(await controller.cancelJob('last')).toMatchObject({ failed: false });
 });
 
 test('an agent that the server keeps is not reported as deleted', async () => {
   const { controller } = sections();
   expect(await controller.deleteAgent()).toEqual({ message: '删除失败', failed: true });
+});
+
+test('what was deleted counts as deleted when only the answer got lost', async () => {
+  const { client, controller } = sections();
+  const lost = KelvoApiError.noReply();
+  client.cancelAgentCronJob.mockRejectedValue(lost);
+  expect(await controller.cancelJob('j')).toEqual({ message: '定时任务已取消', failed: false });
+  expect(await controller.cancelJob('last')).toEqual({ message: lost.error, failed: true });
+
+  client.deleteAgent.mockRejectedValue(lost);
+  expect(await controller.deleteAgent()).toEqual({ message: 'Agent 已删除', failed: false });
+  client.getAgent.mockRejectedValueOnce(new KelvoApiError({ status: 404, error: '' }));
+  expect(await controller.deleteAgent()).toMatchObject({ failed: false });
+  client.getAgent.mockResolvedValue(AgentModelView.of({ status: 'active' }));
+  expect(await controller.deleteAgent()).toEqual({ message: lost.error, failed: true });
 });
 
 test.each([

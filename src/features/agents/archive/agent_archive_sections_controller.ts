@@ -1,5 +1,6 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import { answerOnce } from '../../../data/answer_once';
 import type { OwnReads } from '../../../data/link/steady_reads';
 import { ProjectPagedList } from '../../../data/project_paged_list';
 import { BusyGrace } from '../../../motion/busy_grace';
@@ -10,6 +11,7 @@ import type {
   AgentSkillPage,
   EffectiveSkill,
 } from '../../../protocol/agent_admin';
+import { type AgentModelView, deactivated } from '../../../protocol/model';
 import type { ProjectPage } from '../../../protocol/page';
 import { type ArchiveOutcome, done, failure } from './archive_outcome';
 
@@ -26,6 +28,7 @@ interface SectionsSetup {
     pageAgentSkills(agentId: string, cursor?: string): Promise<AgentSkillPage>;
     cancelAgentCronJob(agentId: string, jobId: string): Promise<string>;
     deleteAgent(agentId: string): Promise<boolean>;
+    getAgent(agentId: string): Promise<AgentModelView>;
   };
   readonly contacts: { forgetAgent(agentId: string): void };
   readonly reads: OwnReads;
@@ -91,7 +94,8 @@ export class AgentArchiveSectionsController {
     this.cancelling.value = new Set([...others, jobId]);
     try {
       const { client, agentId } = this.#setup;
-      await this.jobs.changing(client.cancelAgentCronJob(agentId, jobId));
+      const cancelling = client.cancelAgentCronJob(agentId, jobId);
+      await this.jobs.changing(answerOnce(cancelling, () => this.#hasJob(jobId)));
       return done('定时任务已取消');
     } catch (error) {
       const known = cancelErrors[codeOf(error)];
@@ -107,13 +111,35 @@ export class AgentArchiveSectionsController {
     this.deleting.start();
     try {
       const { client, contacts, agentId } = this.#setup;
-      const deleted = await client.deleteAgent(agentId);
+      const deleting = client.deleteAgent(agentId);
+      await answerOnce(deleting, () => this.#isThere());
+      const deleted = await deleting.catch(() => true);
       if (deleted) contacts.forgetAgent(agentId);
       return deleted ? done('Agent 已删除') : { message: '删除失败', failed: true };
     } catch (error) {
       return failure(error, '删除失败');
     } finally {
       this.deleting.stop();
+    }
+  }
+
+  async #hasJob(wanted: string): Promise<boolean> {
+    const { client, agentId } = this.#setup;
+    let cursor: string | undefined;
+    do {
+      const page = await client.pageAgentCronJobs(agentId, cursor);
+      if (page.items.some(({ jobId }) => jobId === wanted)) return true;
+      cursor = page.nextCursor;
+    } while (cursor !== undefined);
+    return false;
+  }
+
+  async #isThere(): Promise<boolean> {
+    const { client, agentId } = this.#setup;
+    try {
+      return !deactivated(await client.getAgent(agentId));
+    } catch (error) {
+      return !(error instanceof KelvoApiError && error.isGone);
     }
   }
 
