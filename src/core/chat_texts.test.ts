@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import * as ChatListTime from './chat_list_time';
 import { djb2 } from './djb2';
-import { stripMarkdown } from './strip_markdown';
+import { stripMarkdown, withoutMarks } from './strip_markdown';
 
 test.each([
   ['# 标题\n**重点** 见 [文档](https://a.b/c)', '标题 重点 见 文档'],
@@ -22,6 +22,11 @@ test.each([
   ['…-|---| | 登录 | 完成 | | 支…', '… 登录 完成 支…'],
   ['cat a | grep b || exit', 'cat a | grep b || exit'],
 ])('%j in one plain line', (text, plain) => expect(stripMarkdown(text)).toBe(plain));
+
+test('a text without its marks keeps its lines', () => {
+  const text = '### 发生了什么\n\n**响应**变慢\n\n- [x] 加上索引';
+  expect(withoutMarks(text)).toBe('发生了什么\n\n响应变慢\n\n加上索引');
+});
 
 test('a long text of nothing but brackets is no burden', () => {
   // Its own time: other work on the machine does not count.

@@ -6,6 +6,11 @@ const endOfLink = /^([^[\]]*)\]\([^)]*\)/;
 
 /** The text of a message in one plain line: for previews, quotes and search hits. */
 export function stripMarkdown(text: string): string {
+  return withoutMarks(text).replace(/\n+/g, ' ');
+}
+
+/** The same in its own lines, for longer texts; only a table comes as one. */
+export function withoutMarks(text: string): string {
   const plain = text
     .replace(/\*\*([^*]*)\*\*/g, '$1')
     .replace(/__([^_]*)__/g, '$1')
@@ -18,7 +23,7 @@ export function stripMarkdown(text: string): string {
     // The boxes of a list of things to do.
     .replace(/(^|[\s…])[-*+] \[[ xX]\] /g, '$1');
   const whole = plain.startsWith('…') ? withoutEnds(plain) : plain;
-  return tableAsText(linksAsText(whole)).replace(/\n+/g, ' ');
+  return tableAsText(linksAsText(whole));
 }
 
 function withoutEnds(text: string): string {

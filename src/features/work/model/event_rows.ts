@@ -1,3 +1,4 @@
+import { withoutMarks } from '../../../core/strip_markdown';
 import { two } from '../../../core/time_stamp_util';
 import type { ObservedAttachmentRef, WorkSessionEvent } from '../../../protocol/work_session';
 import { fileSize } from '../../chat/model/chat_format_util';
@@ -18,6 +19,9 @@ const eventLabels: ReadonlyMap<string, string> = new Map([
   ['error', '错误'],
 ]);
 
+/** The agent's own words, which it writes in markdown. */
+const writtenTypes: ReadonlySet<string> = new Set(['assistant_text', 'thinking']);
+
 const failedMark = '（失败）';
 
 /** The local time of day. */
@@ -31,7 +35,7 @@ export function stepRowOf({ type, detail = '', ts }: WorkSessionEvent): ObserveS
     kind: 'step',
     chrome: 'tail',
     whoText: '',
-    detailText: detail,
+    detailText: writtenTypes.has(type) ? withoutMarks(detail) : detail,
     timeText: clock(ts),
     expanded: false,
   } as const;

@@ -67,7 +67,7 @@ test('a recorded session becomes a card a turn', () => {
     '└ 回复 关于「帮我做一次',
     '┌ 轮次 2 林见：顺便看看搜索服务 [ok 完成]',
     '│ 读取文件 (read) 完成 · 0.2 秒',
-    '└ 回复 简单说：**能做',
+    '└ 回复 简单说：能做，但',
   ]);
   expect(vi.getTimerCount()).toBe(0);
 });

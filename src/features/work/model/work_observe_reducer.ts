@@ -1,5 +1,6 @@
 import { Emitter, type ValueListenable, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
+import { stripMarkdown } from '../../../core/strip_markdown';
 import { nowMs } from '../../../core/time_stamp_util';
 import type { WorkSessionEvent } from '../../../protocol/work_session';
 import {
@@ -131,7 +132,7 @@ export class WorkObserveReducer {
     switch (event.type) {
       case 'turn_start':
         this.endWork('未回执（轮次已切换）', goodEnd);
-        this.#beginTurn(detail || '（无触发详情）');
+        this.#beginTurn(detail ? stripMarkdown(detail) : '（无触发详情）');
         break;
       case 'turn_end':
         this.endWork(
