@@ -7,10 +7,10 @@ import { meTab } from '../features/me/open';
 import { projectPage, projectsTab } from '../features/project/open';
 import { chatSearch } from '../features/search/open';
 import { registerServiceWorker } from '../platform/service_worker';
-import { ViewOnDemand } from '../widgets/on_demand';
+import { GroupedViewOnDemand } from '../widgets/on_demand';
 
 /** Most launches never show it. */
-export const loginPage = new ViewOnDemand<object>(async () => {
+export const loginPage = new GroupedViewOnDemand<object>(async () => {
   const { LoginPage } = await import('../features/login/login_page');
   return LoginPage;
 });

@@ -1,7 +1,8 @@
+import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import * as MotionRoutes from '../motion/pages/motion_routes';
-import { OnDemand, ViewOnDemand } from './on_demand';
+import { GroupedViewOnDemand, OnDemand, ViewOnDemand } from './on_demand';
 import { showOverlayApp } from './overlays/overlay_test_app';
 
 test('a view that cannot be loaded, or fails on screen, leaves the rest alone and can be tried again', async () => {
@@ -54,6 +55,30 @@ test('a view tries again when the network is back, also if that was while its la
   await expect.poll(() => tries.length).toBe(3);
   tries[2]?.();
   await expect.element(screen.getByText('会话')).toBeVisible();
+});
+
+test('a page behind cards has its colour before its code is there, and while it fades in', async () => {
+  let load = (_: () => ReactNode) => {};
+  const view = new GroupedViewOnDemand<object>(
+    () =>
+      new Promise((resolve) => {
+        load = resolve;
+      }),
+  );
+  const { screen, stack } = await showOverlayApp(<p>会话</p>);
+  stack.open(MotionRoutes.push(() => <OnDemand of={view} props={{}} />));
+  const back = screen.getByRole('button', { name: '返回' });
+  await expect.element(back).toBeInTheDocument();
+  const grounds = (element: Element | null): string[] =>
+    element ? [getComputedStyle(element).backgroundColor, ...grounds(element.parentElement)] : [];
+  const grey = 'rgb(242, 242, 247)';
+  const firstOf = (element: Element) =>
+    grounds(element).find((colour) => colour !== 'rgba(0, 0, 0, 0)');
+  expect(firstOf(back.element())).toBe(grey);
+  load(() => <h1>我的 Agent</h1>);
+  const heading = screen.getByRole('heading');
+  await expect.element(heading).toBeInTheDocument();
+  expect(firstOf(heading.element())).toBe(grey);
 });
 
 test('a page that waits for its code, or for a part of it, can be left once', async () => {

@@ -23,6 +23,7 @@ import { KelvoListTail } from './rows/list_tail';
 
 /** A view whose code is loaded when it is first shown, or before that with `load`. */
 export class ViewOnDemand<Props extends object> {
+  readonly grouped: boolean = false;
   readonly #import: () => Promise<ComponentType<Props>>;
   #view: ComponentType<Props> | undefined;
 
@@ -37,6 +38,11 @@ export class ViewOnDemand<Props extends object> {
   async load(): Promise<void> {
     this.#view ??= await this.#import();
   }
+}
+
+/** One that lies behind cards, and has their backdrop's colour: so has what shows until it has come. */
+export class GroupedViewOnDemand<Props extends object> extends ViewOnDemand<Props> {
+  override readonly grouped = true;
 }
 
 /**
@@ -64,6 +70,7 @@ export function OnDemand<Props extends object>({
 }) {
   const page = usePage();
   const isPage = useOwnPage() !== undefined;
+  const isGrouped = demanded.grouped || undefined;
   const [phase, setPhase] = useState<Phase>(demanded.view ? 'shown' : 'loading');
   useEffect(() => {
     if (phase !== 'loading' && phase !== 'again') return;
@@ -98,7 +105,7 @@ export function OnDemand<Props extends object>({
   if (demanded.view && (phase === 'shown' || phase === 'arrived')) {
     return (
       <Contained onFailure={() => setPhase('broken')}>
-        <div className={styles.view} data-page={isPage || undefined}>
+        <div className={styles.view} data-page={isPage || undefined} data-grouped={isGrouped}>
           <ArriveFade arrive={phase === 'arrived'} className={styles.view}>
             <ArrivedPage value={page}>{createElement(demanded.view, props)}</ArrivedPage>
           </ArriveFade>
@@ -107,7 +114,7 @@ export function OnDemand<Props extends object>({
     );
   }
   return (
-    <div className={styles.wait}>
+    <div className={styles.wait} data-grouped={isGrouped}>
       {phase === 'loading' || phase === 'again' ? (
         <ArriveFade grace={phase === 'loading'} arrive={false}>
           <KelvoSpinLoader size={20} />

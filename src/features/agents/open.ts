@@ -1,7 +1,7 @@
 import { createElement } from 'react';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
 import type { PageStack } from '../../motion/pages/page_stack';
-import { OnDemand, ViewOnDemand } from '../../widgets/on_demand';
+import { GroupedViewOnDemand, OnDemand, ViewOnDemand } from '../../widgets/on_demand';
 import type { AgentArchiveCell } from './archive/agent_archive_cell';
 
 export interface AgentPageProps {
@@ -23,7 +23,7 @@ interface ArchiveProps {
   readonly pages: AgentPages;
 }
 
-const archivePage = new ViewOnDemand<ArchiveProps>(async () => {
+const archivePage = new GroupedViewOnDemand<ArchiveProps>(async () => {
   const { AgentArchivePage } = await import('./archive/agent_archive_page');
   return AgentArchivePage;
 });
@@ -43,7 +43,7 @@ function openAgentPrompt(stack: PageStack, page: AgentPageProps): void {
   openPage(stack, promptPage, page);
 }
 
-const memoryPage = new ViewOnDemand<{ readonly agentId: string }>(async () => {
+const memoryPage = new GroupedViewOnDemand<{ readonly agentId: string }>(async () => {
   const { AgentMemoryPage } = await import('./memory/agent_memory_page');
   return AgentMemoryPage;
 });
@@ -53,7 +53,7 @@ function openAgentMemory(stack: PageStack, agentId: string): void {
   openPage(stack, memoryPage, { agentId });
 }
 
-const toolsPage = new ViewOnDemand<AgentPageProps>(async () => {
+const toolsPage = new GroupedViewOnDemand<AgentPageProps>(async () => {
   const { AgentToolsPage } = await import('./tools/agent_tools_page');
   return AgentToolsPage;
 });

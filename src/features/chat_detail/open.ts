@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { drawer } from '../../motion/pages/drawer_route';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
 import type { PageEntry, PageStack } from '../../motion/pages/page_stack';
-import { OnDemand, ViewOnDemand } from '../../widgets/on_demand';
+import { GroupedViewOnDemand, OnDemand } from '../../widgets/on_demand';
 import type { ChatViewController } from '../chat/model/chat_view_controller';
 import { ChatDetailDrawer } from './chat_detail_drawer';
 
@@ -20,7 +20,7 @@ export interface ChatDetailProps {
   readonly onRemoved: () => void;
 }
 
-const detailPage = new ViewOnDemand<ChatDetailProps>(async () => {
+const detailPage = new GroupedViewOnDemand<ChatDetailProps>(async () => {
   const { ChatDetailPage } = await import('./page/chat_detail_page');
   return ChatDetailPage;
 });

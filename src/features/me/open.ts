@@ -1,5 +1,5 @@
 import type { Listenable } from '../../core/notifier';
-import { ViewOnDemand } from '../../widgets/on_demand';
+import { GroupedViewOnDemand } from '../../widgets/on_demand';
 
 export interface MeTabProps {
   /** The member tapped the tab that is already open. */
@@ -9,7 +9,7 @@ export interface MeTabProps {
 }
 
 /** The member's own corner of the app, for `OnDemand`. */
-export const meTab = new ViewOnDemand<MeTabProps>(async () => {
+export const meTab = new GroupedViewOnDemand<MeTabProps>(async () => {
   const { MeTabPage } = await import('./tab/me_tab_page');
   return MeTabPage;
 });

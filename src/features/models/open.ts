@@ -1,7 +1,7 @@
 import { usePageStack, useRootStack } from '../../motion/pages/page_context';
 import type { AgentModelView } from '../../protocol/model';
 import { codeForTap } from '../../widgets/code_for_tap';
-import { ViewOnDemand } from '../../widgets/on_demand';
+import { GroupedViewOnDemand } from '../../widgets/on_demand';
 import { useOverlayHost } from '../../widgets/overlays/overlay_context';
 import type { PickerAnchor } from './picker/model_picker_placement';
 
@@ -48,7 +48,7 @@ export function useModelPicker() {
 }
 
 /** The page for the member's own providers and models, for `OnDemand`. */
-export const modelsPage = new ViewOnDemand<object>(async () => {
+export const modelsPage = new GroupedViewOnDemand<object>(async () => {
   const { ModelsPage } = await import('./settings/models_page');
   return ModelsPage;
 });

@@ -1,7 +1,7 @@
 import { createElement } from 'react';
 import type { Listenable } from '../../core/notifier';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
-import { OnDemand, ViewOnDemand } from '../../widgets/on_demand';
+import { GroupedViewOnDemand, OnDemand, ViewOnDemand } from '../../widgets/on_demand';
 import {
   openPlace,
   type ProjectMissionToOpen,
@@ -43,12 +43,12 @@ export const projectPage = new ViewOnDemand<ProjectToOpen>(async () => {
   return ProjectDetailPage;
 });
 
-const taskPage = new ViewOnDemand<ProjectTaskToOpen>(async () => {
+const taskPage = new GroupedViewOnDemand<ProjectTaskToOpen>(async () => {
   const { ProjectTaskDetailPage } = await import('./task/project_task_detail_page');
   return ProjectTaskDetailPage;
 });
 
-const missionPage = new ViewOnDemand<ProjectMissionToOpen>(async () => {
+const missionPage = new GroupedViewOnDemand<ProjectMissionToOpen>(async () => {
   const { ProjectMissionDetailPage } = await import(
     './missions/detail/project_mission_detail_page'
   );

@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import * as MotionRoutes from '../../motion/pages/motion_routes';
 import type { PageStack } from '../../motion/pages/page_stack';
 import { codeForTap } from '../../widgets/code_for_tap';
-import { OnDemand, ViewOnDemand } from '../../widgets/on_demand';
+import { GroupedViewOnDemand, OnDemand } from '../../widgets/on_demand';
 
 /** An agent, and the direct chat in which it is watched. */
 export interface WorkToWatch {
@@ -13,7 +13,7 @@ export interface WorkToWatch {
   readonly canStop: boolean;
 }
 
-const workPage = new ViewOnDemand<WorkToWatch>(async () => {
+const workPage = new GroupedViewOnDemand<WorkToWatch>(async () => {
   const { WorkStatusPage } = await import('./page/work_status_page');
   return WorkStatusPage;
 });
