@@ -112,7 +112,7 @@ test('a message that is looked for from there is shown in the chat itself', asyn
   await page.getByRole('button', { name: '搜索', exact: true }).waitFor();
 });
 
-test('who leaves a group is back at the list, and the group is gone from it', async () => {
+test('who leaves a group is back at the list, and the group is gone from it, though the answer gets lost', async () => {
   const { faults } = app.server;
   const group = groupOf('ch_release');
   const page = await app.open();
@@ -126,6 +126,7 @@ test('who leaves a group is back at the list, and the group is gone from it', as
   await page.getByText('网络连接失败，请检查网络后重试').waitFor();
   expect(group.members.has('usr_demo')).toBe(true);
   faults.clear();
+  faults.lose('/api/channels/:channelId/leave');
   await leave();
   await page.getByText('已退出群聊').waitFor();
   await page.getByRole('button', { name: '搜索' }).waitFor();

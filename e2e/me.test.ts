@@ -214,6 +214,7 @@ test('on a tablet the devices stand beside the tab; one is renamed, one deleted'
   const count = world.devices.size;
   await unused?.tap();
   await page.getByRole('button', { name: '删除设备…' }).tap();
+  faults.lose('DELETE /api/devices/:deviceId');
   await page.getByRole('button', { name: '删除', exact: true }).tap();
   await unused?.waitFor({ state: 'detached' });
   expect(world.devices.size).toBe(count - 1);

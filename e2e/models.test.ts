@@ -81,7 +81,9 @@ test('a provider is connected, its model tested and changed, and both are delete
   await page.getByText('还没有模型').waitFor();
   await page.getByRole('button', { name: '编辑厂商 我的豆包' }).tap();
   await page.getByTestId('provider-delete').tap();
+  faults.lose('DELETE /api/providers/:providerId');
   await page.getByRole('button', { name: '删除', exact: true }).tap();
+  await page.getByText('厂商已删除').waitFor();
   await page.getByRole('button', { name: '编辑厂商 我的豆包' }).waitFor({ state: 'detached' });
   expect(world.providers.has(provider?.id ?? '')).toBe(false);
 });

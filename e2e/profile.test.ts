@@ -66,6 +66,7 @@ test('a friend gets a remark, also after a failure, and is removed', async () =>
   await page.getByText(`${name} · @${account}`).waitFor();
 
   await page.getByRole('button', { name: '删除好友' }).tap();
+  faults.lose('DELETE /api/friends/:friendId');
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap();
   await page.getByText('已删除好友').waitFor();
   expect(await page.getByRole('heading', { name: '老沈' }).count()).toBe(0);

@@ -1,17 +1,19 @@
 import { KelvoApiError } from '../core/kelvo_api_error';
 
 /**
- * For what the server takes once, such as a yes to a request. Where nobody knows what became of the call, it counts as
- * done unless the server says that it is still to be done, or says nothing; then it fails with the first error.
+ * For what the server takes once, such as a yes to a request, or a deletion. Where nobody knows what became of the call,
+ * it counts as done, without an answer, unless the server says that it is still to be done, or says nothing; then it
+ * fails with the first error.
  */
-export async function answerOnce(
-  call: Promise<unknown>,
+export async function answerOnce<T>(
+  call: Promise<T>,
   isStillToDo: () => Promise<boolean>,
-): Promise<void> {
+): Promise<T | undefined> {
   try {
-    await call;
+    return await call;
   } catch (error) {
     const isUnanswered = error instanceof KelvoApiError && error.isUnanswered;
     if (!isUnanswered || (await isStillToDo().catch(() => true))) throw error;
+    return undefined;
   }
 }

@@ -5,6 +5,7 @@ import type {
   ProviderModelConfigView,
   ProviderModelDraft,
 } from '../../protocol/provider_config';
+import { answerOnce } from '../answer_once';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import type { OwnReads } from '../link/steady_reads';
 import { MadeOnce } from '../made_once';
@@ -67,8 +68,11 @@ export class OwnProviders {
     );
   }
 
-  remove(providerId: string): Promise<DeleteAffectResult> {
-    return this.list.changing(this.#client.deleteProvider(providerId));
+  /** Without an answer where only that got lost. */
+  remove(providerId: string): Promise<DeleteAffectResult | undefined> {
+    const deleting = this.#client.deleteProvider(providerId);
+    const isThere = async () => (await this.#readProvider(providerId)) !== undefined;
+    return this.list.changing(answerOnce(deleting, isThere));
   }
 
   /** A new one, unless `modelId` is to be changed. */
@@ -84,8 +88,19 @@ export class OwnProviders {
     );
   }
 
-  removeModel(providerId: string, modelId: string): Promise<DeleteAffectResult> {
-    return this.list.changing(this.#client.deleteProviderModel(providerId, modelId));
+  /** Like `remove`. */
+  removeModel(providerId: string, modelId: string): Promise<DeleteAffectResult | undefined> {
+    const deleting = this.#client.deleteProviderModel(providerId, modelId);
+    const isThere = async () => {
+      const provider = await this.#readProvider(providerId);
+      return provider?.models.some(({ id }) => id === modelId) ?? false;
+    };
+    return this.list.changing(answerOnce(deleting, isThere));
+  }
+
+  async #readProvider(providerId: string): Promise<ProviderConfigView | undefined> {
+    const { items } = await this.#client.pageProviderConfigs(longestPage);
+    return items.find(({ id }) => id === providerId);
   }
 
   dispose(): void {

@@ -31,6 +31,7 @@ function standIn() {
     openDm: vi.fn<ContactsClient['openDm']>(async (_, userId) => `dm-${userId}`),
     setFriendRemark: vi.fn<ContactsClient['setFriendRemark']>(async (_, remark) => remark),
     removeFriend: vi.fn<ContactsClient['removeFriend']>(async () => {}),
+    fetchUserDetail: vi.fn(async () => ({ isFriend: false })),
     fetchFriendIndex: vi.fn(async () => [FriendGroupCount.of({ letter: 'A', n: 1 })]),
     fetchFriendsPage: vi.fn(async () => FriendsPage.of({ friends: [ann] })),
     fetchOrgNodes: vi.fn(async () => OrgNodesPage.of({})),
@@ -139,12 +140,13 @@ describe('a direct chat', () => {
   });
 });
 
-test('a remark that is stored counts, even when the list can not be read again', async () => {
+test('what is stored counts, even when the list can not be read again, or the answer is lost', async () => {
   await contacts.ensureLoaded();
   client.fetchFriendIndex.mockRejectedValue(KelvoApiError.noReply());
   expect(await contacts.setFriendRemark('ann', 'Sis')).toBe('Sis');
   expect(contacts.friendWindow.groups[0]?.rows[0]?.remark).toBe('Sis');
   expect(remarks).toEqual(['ann Sis']);
+  client.removeFriend.mockRejectedValueOnce(KelvoApiError.noReply());
   await expect(contacts.removeFriend('ann')).resolves.toBeUndefined();
 });
 

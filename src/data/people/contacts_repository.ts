@@ -2,6 +2,7 @@ import { Emitter } from '../../core/notifier';
 import type { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
 import type { OrgSummaryLite } from '../../protocol/organisation';
 import type { UserCard, UserUpdatedUser } from '../../protocol/user_card';
+import { answerOnce } from '../answer_once';
 import type { UserCardCache } from '../channels/user_card_cache';
 import { type FriendListClient, FriendWindow } from './friend_window';
 import type { OrgMemberWalk, OrgNodeClient } from './org_member_walk';
@@ -13,6 +14,7 @@ export interface ContactsClient extends FriendListClient, OrgNodeClient {
   openDm(userId: string, targetUserId: string): Promise<string>;
   setFriendRemark(friendId: string, remark: string): Promise<string | undefined>;
   removeFriend(userId: string, friendId: string): Promise<void>;
+  fetchUserDetail(userId: string): Promise<{ readonly isFriend: boolean | undefined }>;
 }
 
 interface ContactsSetup {
@@ -256,7 +258,10 @@ export class ContactsRepository {
     const memberId = this.#currentMemberId();
     if (!memberId) throw new Error('未登录');
     const signIn = this.#signIn;
-    await this.#client.removeFriend(memberId, userId);
+    await answerOnce(this.#client.removeFriend(memberId, userId), async () => {
+      const { isFriend } = await this.#client.fetchUserDetail(userId);
+      return isFriend !== false;
+    });
     if (signIn === this.#signIn) await this.#friendChanged(userId);
   }
 

@@ -13,9 +13,9 @@ import { cronCancelTitle, cronPlace, shadowNote } from './archive_texts';
 
 function sections() {
   const client = {
-    pageAgentCronJobs: vi.fn(async (_: string, cursor?: string) => ({
-      items: cursor ? [AgentCronJobView.of({ jobId: 'last' })] : [],
-      nextCursor: cursor ? undefined : 'c',
+    pageAgentCronJobs: vi.fn(async () => ({
+      items: [AgentCronJobView.of({ jobId: 'kept' })],
+      nextCursor: undefined,
     })),
     pageAgentFriends: vi.fn(async (_: string, { cursor }: { cursor?: string }) =>
       AgentFriendsPage.fromJson({
@@ -44,11 +44,11 @@ test('a job is cancelled once, and a refusal is told in our words', async () => 
   const { client, controller } = sections();
   const error = new KelvoApiError({ status: 502, error: 'x', code: 'AGENT_OFFLINE' });
   client.cancelAgentCronJob.mockRejectedValueOnce(error);
-  const cancel = controller.cancelJob('last');
-  expect(await controller.cancelJob('last')).toBeUndefined();
+  const cancel = controller.cancelJob('kept');
+  expect(await controller.cancelJob('kept')).toBeUndefined();
   expect(await cancel).toEqual({ message: '宿主离线，无法取消', failed: true });
   expect(controller.cancelling.value.size).toBe(0);
-  expect(await controller.cancelJob('last')).toMatchObject({ failed: false });
+  expect(await controller.cancelJob('kept')).toMatchObject({ failed: false });
 });
 
 test('an agent that the server keeps is not reported as deleted', async () => {
@@ -61,7 +61,7 @@ test('what was deleted counts as deleted when only the answer got lost', async (
   const lost = KelvoApiError.noReply();
   client.cancelAgentCronJob.mockRejectedValue(lost);
   expect(await controller.cancelJob('j')).toEqual({ message: '定时任务已取消', failed: false });
-  expect(await controller.cancelJob('last')).toEqual({ message: lost.error, failed: true });
+  expect(await controller.cancelJob('kept')).toEqual({ message: lost.error, failed: true });
 
   client.deleteAgent.mockRejectedValue(lost);
   expect(await controller.deleteAgent()).toEqual({ message: 'Agent 已删除', failed: false });

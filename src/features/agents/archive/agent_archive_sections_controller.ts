@@ -112,8 +112,7 @@ export class AgentArchiveSectionsController {
     try {
       const { client, contacts, agentId } = this.#setup;
       const deleting = client.deleteAgent(agentId);
-      await answerOnce(deleting, () => this.#isThere());
-      const deleted = await deleting.catch(() => true);
+      const deleted = (await answerOnce(deleting, () => this.#isThere())) ?? true;
       if (deleted) contacts.forgetAgent(agentId);
       return deleted ? done('Agent 已删除') : { message: '删除失败', failed: true };
     } catch (error) {
@@ -125,13 +124,8 @@ export class AgentArchiveSectionsController {
 
   async #hasJob(wanted: string): Promise<boolean> {
     const { client, agentId } = this.#setup;
-    let cursor: string | undefined;
-    do {
-      const page = await client.pageAgentCronJobs(agentId, cursor);
-      if (page.items.some(({ jobId }) => jobId === wanted)) return true;
-      cursor = page.nextCursor;
-    } while (cursor !== undefined);
-    return false;
+    const { items, nextCursor } = await client.pageAgentCronJobs(agentId);
+    return nextCursor !== undefined || items.some(({ jobId }) => jobId === wanted);
   }
 
   async #isThere(): Promise<boolean> {

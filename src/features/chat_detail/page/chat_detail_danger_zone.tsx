@@ -1,6 +1,7 @@
 import { useRef } from 'react';
 import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
+import { answerOnce } from '../../../data/answer_once';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useReports } from '../../../widgets/overlays/use_reports';
@@ -40,7 +41,7 @@ export function ChatDetailDangerZone({
 }: {
   danger: ChatDetailDanger;
   enabled: boolean;
-  client: Pick<KelvoRestClient, 'leaveChannel' | 'dissolveChannel'>;
+  client: Pick<KelvoRestClient, 'leaveChannel' | 'dissolveChannel' | 'fetchChannelBatch'>;
   channelId: string;
   memberId: string | undefined;
   busy: boolean;
@@ -61,8 +62,11 @@ export function ChatDetailDangerZone({
     isRunning.current = true;
     onBusy(true);
     try {
-      if (danger === 'leave') await client.leaveChannel(channelId, memberId);
-      else await client.dissolveChannel(channelId, memberId);
+      const act = danger === 'leave' ? client.leaveChannel : client.dissolveChannel;
+      await answerOnce(act(channelId, memberId), async () => {
+        const { channels } = await client.fetchChannelBatch(memberId, [channelId]);
+        return channels.some(({ status }) => status !== 'dissolved');
+      });
       reports.done(done);
       if (danger === 'leave') onLeft();
     } catch (error) {

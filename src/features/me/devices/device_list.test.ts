@@ -78,7 +78,7 @@ test('the last device takes the block with it; before that, the next pages are f
 test('a refused deletion leaves the row as it was', async () => {
   const { client, list } = await openList(pageOf('a'));
   client.deleteDevice.mockRejectedValueOnce(KelvoApiError.noReply());
-  client.pageDevices.mockResolvedValueOnce(pageOf('a'));
+  client.pageDevices.mockResolvedValue(pageOf('a'));
   await expect(list.delete('a')).rejects.toThrow();
   expect([list.isDeleting('a'), list.isLeaving('a'), list.emptying]).toEqual([false, false, false]);
 });

@@ -1,4 +1,5 @@
 import { ChangeNotifier } from '../../../core/notifier';
+import { answerOnce } from '../../../data/answer_once';
 import type { OwnReads } from '../../../data/link/steady_reads';
 import type { DeviceView } from '../../../protocol/device';
 
@@ -131,7 +132,8 @@ export class DeviceList extends ChangeNotifier {
     this.#deleting.add(deviceId);
     this.notify();
     try {
-      await this.#changing(this.#client.deleteDevice(deviceId));
+      const deleting = this.#client.deleteDevice(deviceId);
+      await this.#changing(answerOnce(deleting, () => this.#hasDevice(deviceId)));
       this.#changes += 1;
       if (!this.hasMore && this.count === 1) this.emptying = true;
       else this.#leaving.add(deviceId);
@@ -145,6 +147,11 @@ export class DeviceList extends ChangeNotifier {
     this.#disposed = true;
     this.#reads.stopTrying(this);
     super.dispose();
+  }
+
+  async #hasDevice(wanted: string): Promise<boolean> {
+    const { items, nextCursor } = await this.#client.pageDevices({ limit: mostAtOnce });
+    return nextCursor !== undefined || items.some(({ deviceId }) => deviceId === wanted);
   }
 
   /** Where it fails, the rows are to show what the server knows. */

@@ -62,9 +62,9 @@ export function useModelActions(own: OwnProviders, tests: ModelTests) {
   };
 
   /** Whether it is gone. */
-  async function remove(kind: '厂商' | '模型', call: Promise<DeleteAffectResult>) {
+  async function remove(kind: '厂商' | '模型', call: Promise<DeleteAffectResult | undefined>) {
     try {
-      const { affectedAgents } = await call;
+      const { affectedAgents = 0 } = (await call) ?? {};
       if (!isShown()) return false;
       const affected = affectedAgents > 0 ? `，${affectedAgents} 个 Agent 需重新选择模型` : '';
       reports.done(`${kind}已删除${affected}`);
