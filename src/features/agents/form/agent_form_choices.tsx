@@ -67,15 +67,15 @@ function deviceOptions({ devices = [], deviceId }: AgentFormState): OptionSheet<
 /** Asked for anew each time: the member may come back from adding one. */
 function Models({ form, state: { model }, onPicked }: ChoiceProps) {
   const client = useProvider(DataProviders.restClient);
+  const reads = useProvider(DataProviders.steadyReads);
   const [choice] = useState(() => ({
     models: new ValueNotifier<OfferedModels>({ phase: 'loading' }),
     subscriptions: new ValueNotifier<readonly ModelPickerGroupVm[]>([]),
   }));
   useEffect(() => {
-    void loadModels(client).then((models) => {
-      choice.models.value = models;
-    });
-  }, [client, choice]);
+    void reads.readFor(choice, () => loadModels(client, choice.models));
+    return () => reads.stopTrying(choice);
+  }, [client, reads, choice]);
   const pick = (row: ModelPickerRowVm) => {
     const { value: models } = choice.models;
     const groups = models.phase === 'ready' ? models.groups : [];

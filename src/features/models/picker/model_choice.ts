@@ -1,6 +1,7 @@
 import * as FailText from '../../../core/fail_text';
 import { ValueNotifier } from '../../../core/notifier';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
+import type { OwnReads } from '../../../data/link/steady_reads';
 import type { AgentModelView } from '../../../protocol/model';
 import type { ModelPickerGroupVm } from './model_picker_groups';
 import * as ModelPickerGroups from './model_picker_groups';
@@ -13,6 +14,7 @@ type ModelSources = Pick<
 interface ModelChoiceSetup {
   readonly client: ModelSources &
     Pick<KelvoRestClient, 'listSubscriptionModels' | 'updateAgentModelRef'>;
+  readonly reads: OwnReads;
   readonly agentId: string;
   /** The platform's models come after the others, with this caption. */
   readonly officialLast?: boolean;
@@ -37,8 +39,10 @@ export class ModelChoice {
     this.#setup = setup;
   }
 
-  async load(): Promise<void> {
-    await Promise.all([this.#loadModels(), this.#loadSubscriptions()]);
+  load(): Promise<void> {
+    return this.#setup.reads.readFor(this, async () => {
+      await Promise.all([this.#loadModels(), this.#loadSubscriptions()]);
+    });
   }
 
   /** Gives the agent as it is then; fails with the server's error. */
@@ -53,10 +57,12 @@ export class ModelChoice {
     }
   }
 
-  async #loadModels(): Promise<void> {
-    const models = await loadModels(this.#setup.client);
-    this.models.value =
-      models.phase === 'ready' ? { ...models, groups: this.#arranged(models.groups) } : models;
+  dispose(): void {
+    this.#setup.reads.stopTrying(this);
+  }
+
+  #loadModels(): Promise<void> {
+    return loadModels(this.#setup.client, this.models, (groups) => this.#arranged(groups));
   }
 
   #arranged(groups: readonly ModelPickerGroupVm[]): readonly ModelPickerGroupVm[] {
@@ -74,16 +80,26 @@ export class ModelChoice {
   }
 }
 
-/** What any agent of the member could run on. It fails only with their own providers. */
-export async function loadModels(client: ModelSources): Promise<OfferedModels> {
+/** Fills in what any agent of the member could run on, or why that is not known. Fails only with their own providers. */
+export async function loadModels(
+  client: ModelSources,
+  models: ValueNotifier<OfferedModels>,
+  arranged = (groups: readonly ModelPickerGroupVm[]) => groups,
+): Promise<void> {
   try {
     const [providers, shared, official] = await Promise.all([
       client.listProviders(),
       client.listMySharedModels().catch(() => []),
       client.listPlatformModels().catch(() => []),
     ]);
-    return { phase: 'ready', groups: ModelPickerGroups.build(official, providers, shared) };
+    const groups = arranged(ModelPickerGroups.build(official, providers, shared));
+    models.value = { phase: 'ready', groups };
   } catch (error) {
-    return { phase: 'failed', error: FailText.wordsOf(error) ?? '网络连接失败，请稍后重试' };
+    // A later try may have been faster.
+    if (models.value.phase !== 'ready') {
+      const words = FailText.wordsOf(error) ?? '网络连接失败，请稍后重试';
+      models.value = { phase: 'failed', error: words };
+    }
+    throw error;
   }
 }

@@ -83,6 +83,15 @@ test('a refused change leaves the choice open, and the current model just closes
   expect(client.updateAgentModelRef).toHaveBeenCalledOnce();
 });
 
+test('models that could not be read come by themselves', async () => {
+  const { screen, client, open } = await showPicker();
+  const failure = KelvoApiError.noReply();
+  client.listProviders.mockRejectedValueOnce(failure);
+  await open();
+  await expect.element(screen.getByText(failure.error)).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'Lite' })).toBeVisible();
+});
+
 test('a short pull at its head closes the sheet', async () => {
   const { screen, picked, open } = await showPicker();
   await open();

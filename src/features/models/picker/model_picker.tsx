@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
+import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
@@ -34,7 +35,8 @@ export function ModelPicker({
 }) {
   const { current, subText = usualSub, currentSubOverride } = request;
   const client = useProvider(DataProviders.restClient);
-  const [choice] = useState(() => new ModelChoice({ client, ...request }));
+  const reads = useProvider(DataProviders.steadyReads);
+  const choice = useOwned(() => new ModelChoice({ client, reads, ...request }));
   useEffect(() => void choice.load(), [choice]);
   const page = usePage<PickedModel>();
   const toast = useToast();
