@@ -46,6 +46,11 @@ async function showPage({ above = 0, below = 0, before = 400, fieldStyle = {}, t
   return { page, field, endOfText, setKeyboard };
 }
 
+const untilPainted = () =>
+  new Promise<void>((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve));
+  });
+
 const grows = { fieldSizing: 'content' };
 
 test('the line that is written stays above the keyboard while the text and the keyboard grow', async () => {
@@ -69,20 +74,39 @@ test('the line that is written stays above the keyboard while the text and the k
   await expect.poll(() => getComputedStyle(page).paddingBottom).toBe('0px');
 });
 
-test('what appears above a field does not push it behind the keyboard, nor call back who reads elsewhere', async () => {
-  const { page, field, endOfText, setKeyboard } = await showPage();
+test('what comes and goes above a field leaves it where it is, and does not call back who reads elsewhere', async () => {
+  const { page, field, endOfText, setKeyboard } = await showPage({ before: 700 });
+  const above = page.firstElementChild as HTMLElement;
+  const setAbove = async (height: number) => {
+    above.style.height = `${height}px`;
+    await untilPainted();
+  };
   await userEvent.click(field);
   setKeyboard(300);
-  const above = page.firstElementChild as HTMLElement;
-  above.style.height = '900px';
   await expect.poll(endOfText).toBe(windowHeight - 300 - 20);
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await untilPainted();
+  const { top } = field.getBoundingClientRect();
+  for (const height of [720, 1200, 1190, 760]) {
+    await setAbove(height);
+    expect(field.getBoundingClientRect().top).toBe(top);
+  }
 
+  await untilPainted();
   page.scrollTop = 0;
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  above.style.height = '1000px';
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await untilPainted();
+  await setAbove(1000);
   expect(page.scrollTop).toBe(0);
+});
+
+test('a tap into the field that still has the cursor brings it above the keyboard again', async () => {
+  const { page, field, endOfText, setKeyboard } = await showPage({ before: 700 });
+  await userEvent.click(field);
+  for (const _time of ['first', 'second']) {
+    setKeyboard(300);
+    await expect.poll(endOfText).toBe(windowHeight - 300 - 20);
+    setKeyboard(0);
+    await expect.poll(() => page.style.getPropertyValue('--keyboard-room')).toBe('');
+  }
 });
 
 test('a field that scrolls by itself shows the cursor, and is seen as a whole with what stands beside it', async () => {

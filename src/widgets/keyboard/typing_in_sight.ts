@@ -19,8 +19,9 @@ const aroundField = 8;
 /**
  * Who types sees what they type: on every page and sheet, the line with the cursor stays above the on-screen keyboard,
  * and the whole field where there is room for it. Views have nothing to do. A page that reaches down behind the keyboard
- * gets the room to be scrolled above it in `--keyboard-room`, and returns to where it was when the keyboard goes. Where
- * something else belongs in sight with the text, the field has a larger `scroll-margin`.
+ * gets the room to be scrolled above it in `--keyboard-room`, and returns to where it was when the keyboard goes. What
+ * comes or goes above the field leaves it where it is. Where something else belongs in sight with the text, the field
+ * has a larger `scroll-margin`.
  */
 export class TypingInSight {
   readonly #metrics: Metrics;
@@ -28,7 +29,9 @@ export class TypingInSight {
   readonly #ending = new AbortController();
   readonly #sizes = new ResizeObserver(() => {
     // Who has scrolled away from the field to read is not called back by what others do.
-    if (this.#page?.isInSight) this.#showSoon();
+    if (!this.#page?.isInSight) return;
+    this.#page.hold();
+    this.#showSoon();
   });
   /** What the field scrolls in. */
   #page: TypedPage | undefined;
@@ -66,12 +69,14 @@ export class TypingInSight {
     if (!isField(target)) return;
     this.#sizes.observe(target);
     const scroller = scrollerOf(target);
-    // What appears above the field moves it.
+    // They change with whatever comes or goes above the field.
     if (scroller) for (const part of [scroller, ...scroller.children]) this.#sizes.observe(part);
     // From one field to the next, it is still the same writing.
-    if (this.#page?.room && this.#page.scroller === scroller) return;
-    this.#page?.dispose();
-    this.#page = scroller ? new TypedPage(scroller) : undefined;
+    if (!this.#page?.room || this.#page.scroller !== scroller) {
+      this.#page?.dispose();
+      this.#page = scroller ? new TypedPage(scroller) : undefined;
+    }
+    this.#page?.enter(target);
   }
 
   /** Once everything has its new size. */
@@ -88,6 +93,8 @@ export class TypingInSight {
       void Promise.allSettled(moves).then(() => this.#showSoon());
       return;
     }
+    // What moves at this moment may have pushed the field already.
+    this.#page?.hold();
     const line = lineWithin(field);
     if (!this.#page) return;
     this.#page.follow.reduced = reducedMotion.read();
@@ -102,6 +109,8 @@ export class TypingInSight {
     if (this.#isUp || page !== this.#page) return;
     this.#page = undefined;
     page.dispose();
+    // The cursor may still be in the field: a tap there brings the keyboard back.
+    this.#enter(document.activeElement);
   }
 }
 
@@ -112,23 +121,48 @@ class TypedPage {
   room = 0;
   /** The field is where the member can see it. */
   isInSight = true;
-  /** Where it was when the member began to write. */
-  readonly #before: number;
+  /** Where it was when the keyboard came. */
+  #before = 0;
   readonly #ending = new AbortController();
-  #shown: { readonly field: Field; readonly end: number } | undefined;
+  #field: Field | undefined;
+  /** Where the keyboard begins. */
+  #end = Number.POSITIVE_INFINITY;
+  /** Where the field was last, from the upper edge of the page, and how far that was scrolled. */
+  #place = { top: 0, offset: 0 };
 
   constructor(scroller: HTMLElement) {
     this.scroller = scroller;
     this.follow = new ScrollFollow(scroller);
-    this.#before = scroller.scrollTop;
     const { signal } = this.#ending;
-    scroller.addEventListener('scroll', () => this.#look(), { passive: true, signal });
+    const onScroll = () => {
+      // Late news of what `hold` did: by now, the field may have been moved again.
+      if (this.#isScrolled) this.#look();
+    };
+    scroller.addEventListener('scroll', onScroll, { passive: true, signal });
+  }
+
+  enter(field: Field): void {
+    this.#field = field;
+    this.#look();
+  }
+
+  /** Scrolls by as much as something above has moved the field. */
+  hold(): void {
+    if (!this.isInSight || this.#isScrolled) return;
+    const { top } = this.#place;
+    this.#look();
+    if (this.#place.top === top) return;
+    this.scroller.scrollTop += this.#place.top - top;
+    this.#look();
+    // A page scrolls by whole pixels: the rest is for the next time.
+    if (Math.abs(this.#place.top - top) < 1) this.#place.top = top;
   }
 
   /** `end` is where the keyboard begins. */
   show(field: Field, line: Span, end: number): void {
     const { scroller } = this;
-    this.#shown = { field, end };
+    this.#end = end;
+    if (this.room === 0) this.#before = scroller.scrollTop;
     const { top, bottom } = scroller.getBoundingClientRect();
     this.room = Math.max(0, bottom - end);
     scroller.style.setProperty('--keyboard-room', `${this.room}px`);
@@ -150,11 +184,19 @@ class TypedPage {
     await this.follow.toOffset(Math.min(this.#before, end), { force: true });
   }
 
+  /** The page was scrolled since the last look; one that has become shorter may have to go back. */
+  get #isScrolled(): boolean {
+    const { scrollTop, scrollHeight, clientHeight } = this.scroller;
+    return scrollTop !== Math.min(this.#place.offset, scrollHeight - clientHeight);
+  }
+
   #look(): void {
-    if (!this.#shown) return;
-    const { field, end } = this.#shown;
-    const { top, bottom } = field.getBoundingClientRect();
-    this.isInSight = bottom > this.scroller.getBoundingClientRect().top && top < end;
+    if (!this.#field) return;
+    const { scroller } = this;
+    const { top, bottom } = this.#field.getBoundingClientRect();
+    const page = scroller.getBoundingClientRect();
+    this.isInSight = bottom > page.top && top < Math.min(page.bottom, this.#end);
+    this.#place = { top: top - page.top, offset: scroller.scrollTop };
   }
 
   dispose(): void {
