@@ -119,6 +119,22 @@ test.each([
   expect(element.getBoundingClientRect().bottom).toBe(bottom);
 });
 
+test('a question shows at once to who has put the keyboard away, though the cursor is still in the field', async () => {
+  const { screen, metrics, controller, show, field } = await openFoot({ waitingInput: false });
+  const setKeyboard = async (keyboard: number) => {
+    metrics.value = { ...metrics.value, keyboard };
+    await expect.poll(() => (controller.foot.current?.clientHeight ?? 0) > 300).toBe(keyboard > 0);
+  };
+  await field.fill('天蓝色');
+  await setKeyboard(300);
+  await setKeyboard(0);
+  show({ inputStage: 'human' });
+  await expect.element(screen.getByRole('textbox', { name: '回答 阿启' })).toHaveValue('');
+  await expect.element(field).toHaveFocus();
+  await screen.getByRole('button', { name: '改为补一句话' }).click();
+  await expect.element(screen.getByRole('textbox')).toHaveValue('天蓝色');
+});
+
 test('what is being written when the task ends can still be copied', async () => {
   const { screen, show, field } = await openFoot({ inputStage: 'human' });
   await field.fill('蓝');

@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useValue } from '../../../../core/use_value';
+import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';
 import type { TaskDraft } from './task_draft';
 import type { FootPurpose } from './use_foot_purpose';
@@ -18,15 +19,18 @@ interface KeptWriting {
 export type FootWriting = ReturnType<typeof useFootWriting>;
 
 /**
- * What the member writes in the foot. Whatever the task comes to meanwhile, the field with the cursor in it stays, and
- * an answer that is too late goes on as a note. What can't be sent any more can at least be copied.
+ * What the member writes in the foot. Whatever the task comes to meanwhile, the field with the cursor in it stays, until
+ * the keyboard is put away, and an answer that is too late goes on as a note. What can't be sent any more can at least be
+ * copied.
  */
 export function useFootWriting(
   { busy }: ProjectTaskDetailController,
   draft: TaskDraft,
   { kind, question, takesNotes }: FootPurpose,
 ) {
-  const [isTyping, setTyping] = useState(false);
+  const [hasCursor, setCursor] = useState(false);
+  const [isPutAway, setPutAway] = useState(false);
+  const isTyping = hasCursor && !isPutAway;
   const [keeping, setKept] = useState<KeptWriting>();
   const kept = takesNotes || keeping?.isNews ? keeping : undefined;
   const [last, setLast] = useState({ kind, question });
@@ -37,6 +41,20 @@ export function useFootWriting(
     setLast({ kind, question });
     setKept(isTyping && !isOwn && text ? stillWritten(text) : undefined);
   }
+
+  const endIfLeft = () => {
+    const isLeft = kept && (kept.text === textOf(kind) || !draft[kept.text].value.trim());
+    if (kept?.isNews && isLeft) setKept(undefined);
+  };
+  const hasKeyboard = useOverlayFrame().keyboard > 0;
+  const onKeyboard = useEffectEvent(() => {
+    // When the member looks into another app, it goes and comes by itself.
+    if (!hasCursor || !document.hasFocus()) return;
+    setPutAway(!hasKeyboard);
+    if (!hasKeyboard) endIfLeft();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is about the change
+  useEffect(() => onKeyboard(), [hasKeyboard]);
 
   function stillWritten(before: FootText): KeptWriting | undefined {
     const text = before === 'answer' ? 'note' : before;
@@ -54,11 +72,13 @@ export function useFootWriting(
     /** The member adds a note while their answer is waited for. */
     beginNote: () => setKept({ text: 'note', isNews: false, wasAnswer: false }),
     end: () => setKept(undefined),
-    enter: () => setTyping(true),
+    enter: () => {
+      setCursor(true);
+      setPutAway(false);
+    },
     leave: () => {
-      setTyping(false);
-      const isLeft = kept && (kept.text === textOf(kind) || !draft[kept.text].value.trim());
-      if (kept?.isNews && isLeft) setKept(undefined);
+      setCursor(false);
+      endIfLeft();
     },
   };
 }

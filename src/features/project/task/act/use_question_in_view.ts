@@ -31,6 +31,7 @@ class QuestionInView {
   #cancel = () => {};
   #page: { readonly scroller: HTMLElement; readonly follow: ScrollFollow } | undefined;
   #focusedAt = Number.NEGATIVE_INFINITY;
+  #hasCursor = false;
   #isUp = false;
   /** Where the page was before. */
   #before: number | undefined;
@@ -46,6 +47,7 @@ class QuestionInView {
 
   /** The member has gone into the field. */
   readonly enter = (): void => {
+    this.#hasCursor = true;
     const scroller = this.#question.current && scrollerOf(this.#question.current);
     if (!scroller) return;
     this.#page ??= { scroller, follow: new ScrollFollow(scroller) };
@@ -55,6 +57,7 @@ class QuestionInView {
   };
 
   readonly leave = (): void => {
+    this.#hasCursor = false;
     if (this.#metrics.value.keyboard === 0) this.#before = undefined;
   };
 
@@ -66,6 +69,8 @@ class QuestionInView {
 
   #onMetrics(): void {
     if (this.#metrics.value.keyboard > 0) {
+      // A tap into the field brings it back, though the member never left that.
+      if (!this.#isUp && this.#hasCursor) this.enter();
       this.#isUp = true;
       if (performance.now() - this.#focusedAt > keyboardComes) return;
       // Only then has the page made room for the keyboard.
