@@ -4,6 +4,7 @@ import {
   type ProjectLaneScreen,
   type ProjectMissionLaneHead,
 } from '../../../protocol/project_lane';
+import type { ProjectTaskView } from '../../../protocol/project_task';
 import {
   laneRows,
   mapped,
@@ -71,7 +72,7 @@ export function landed(
     lanes: hasFold ? [...lanes, statusLane(noneCancelled)] : lanes,
     groups: reply.groups.map((data) => landedGroup(state, data, landing)),
     nextGroupCursor: reply.nextGroupCursor,
-    needsMe: reply.needsMe && withTail(needsMeLane(reply.needsMe), state.needsMe, { changed }),
+    needsMe: reply.needsMe && landedNeedsMe(state.needsMe, reply.needsMe, changed),
     needsMeCount: reply.needsMeCount ?? reply.needsMe?.rows.length ?? 0,
     waitingMeKnown: query.view === 'board' ? reply.waitingMe !== undefined : state.waitingMeKnown,
     stalledHosts: reply.stalledHosts ?? [],
@@ -91,6 +92,27 @@ function withEachOnce(state: ProjectLaneState): ProjectLaneState {
     const moved = lane.rows.filter(({ taskId }) => lastOf.get(taskId) !== lane.id);
     return withoutTasks(lane, toldIn([{ rows: moved }]));
   });
+}
+
+/** What was pushed off the first page stays until the list is read again. */
+function landedNeedsMe(
+  old: ProjectLaneRows | undefined,
+  data: ProjectLaneData,
+  changed: ChangedTasks,
+): ProjectLaneRows {
+  const rows = old && !old.paged ? pushedOff(old, data) : [];
+  const kept = old && rows.length > 0 ? { ...old, rows, paged: true } : old;
+  return withTail(needsMeLane(data), kept, { changed });
+}
+
+/** The last rows of a list that a fresh page of it came without: others may have taken their places before them. */
+export function pushedOff(
+  { rows }: Pick<ProjectLaneRows, 'rows'>,
+  page: Pick<ProjectLaneData, 'rows' | 'nextCursor'>,
+): readonly ProjectTaskView[] {
+  if (page.nextCursor === undefined) return [];
+  const told = toldIn([page]);
+  return rows.slice(rows.findLastIndex(({ taskId }) => told.has(taskId)) + 1);
 }
 
 export function needsMeLane({

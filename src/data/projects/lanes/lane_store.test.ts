@@ -209,3 +209,39 @@ test('what takes the room of answered questions was there all along, unlike one 
   expect(lanes.needsMe.rows?.rows.map(({ taskId }) => taskId).join('')).toBe('acde');
   expect([...lanes.needsMe.pagedIds]).toEqual(['e']);
 });
+
+test('an older question that is asked late does not push out the last one that was on screen', async () => {
+  let asked = 'bcdefghijklm';
+  const first = (length: number) => ({
+    rows: [...asked].slice(0, length).map((id) => ({
+      ...task(id),
+      status: 'in_progress',
+      waitingInput: true,
+    })),
+    nextCursor: 'more',
+  });
+  client.getTaskLanes.mockImplementation(async () =>
+    ProjectLaneScreen.fromJson({ needsMe: { key: 'needsMe', ...first(10) } }),
+  );
+  client.pageProjectTasks.mockImplementation(async (_, { limit }) =>
+    ProjectLanePage.fromJson(first(limit)),
+  );
+  const seen = new Set<string>();
+  lanes.listen(() => {
+    seen.add(lanes.needsMe.rows?.rows.map(({ taskId }) => taskId).join('') ?? '');
+  });
+  lanes.show({ view: 'board' });
+  await settled();
+  asked = `a${asked}`;
+  await lanes.refresh();
+  await settled();
+  asked = `A${asked}`;
+  await lanes.needsMe.refresh();
+  expect([...seen]).toEqual(['', 'bcdefghijk', 'abcdefghijk', 'Aabcdefghijk']);
+
+  // One that was answered meanwhile is not among them.
+  asked = asked.replace('k', '');
+  await lanes.refresh();
+  await settled();
+  expect(lanes.needsMe.rows?.rows.map(({ taskId }) => taskId)).not.toContain('k');
+});

@@ -4,7 +4,7 @@ import {
   withDerivedOf,
 } from '../../../protocol/project_task';
 import { isInvalidCursor, type LaneBoard } from './lane_board';
-import { needsMeLane } from './lane_landing';
+import { needsMeLane, pushedOff } from './lane_landing';
 import { replaced } from './lane_order';
 import { laneRows, type ProjectLaneRows, withPage } from './lane_state';
 
@@ -75,14 +75,19 @@ export class NeedsMeRows {
     const request = new AbortController();
     this.#refreshing = request;
     const signal = AbortSignal.any([closed, request.signal]);
-    const limit = Math.min(mostRefreshed, Math.max(pageLength, this.#rows.rows.length));
+    const read = (length: number) => {
+      const limit = Math.min(mostRefreshed, Math.max(pageLength, length));
+      return late.ask(client.pageProjectTasks(projectId, { lane: 'needsMe', limit, signal }));
+    };
+    const { length } = this.#rows.rows;
     const seq = this.#board.nextSeq();
     this.#askedSeq = seq;
     try {
-      const { answer: page, since } = await late.ask(
-        client.pageProjectTasks(projectId, { lane: 'needsMe', limit, signal }),
-      );
+      let reply = await read(length);
+      const pushed = pushedOff(this.#rows, reply.answer).length;
+      if (pushed > 0 && !signal.aborted) reply = await read(length + pushed);
       if (signal.aborted) return;
+      const { answer: page, since } = reply;
       this.#board.takeRefs(page.refs);
       this.#shownSeq = seq;
       this.#noteMovedUp(page);
