@@ -12,6 +12,12 @@ interface Place {
   readonly offset: number;
 }
 
+interface Glide {
+  readonly motion: Animation;
+  /** Rows that glide higher cover the others. */
+  readonly height: number;
+}
+
 interface ListFlipProps {
   /** The keys of the rows, each of which carries its own as `data-row`. */
   order: Keys;
@@ -40,7 +46,7 @@ interface FlipListProps extends ListFlipProps {
 /** A class, because only a class can read the old layout in the moment before React changes it. */
 class FlipList extends Component<FlipListProps> {
   readonly #list = createRef<HTMLDivElement>();
-  readonly #glides = new Map<HTMLElement, Animation>();
+  readonly #glides = new Map<HTMLElement, Glide>();
   #unlisten: Unsubscribe | undefined;
 
   override componentDidMount(): void {
@@ -89,8 +95,9 @@ class FlipList extends Component<FlipListProps> {
     const rows = this.#rows().filter(
       ([key, row]) => !this.#glides.has(row) || row.offsetTop !== old.get(key)?.offset,
     );
+    const heights = new Map(rows.map(([, row]) => [row, this.#glides.get(row)?.height ?? 0]));
     for (const [, row] of rows) {
-      this.#glides.get(row)?.cancel();
+      this.#glides.get(row)?.motion.cancel();
       this.#glides.delete(row);
     }
     const oldIndex = new Map(before.map((key, index) => [key, index]));
@@ -108,32 +115,34 @@ class FlipList extends Component<FlipListProps> {
       const wasSeen = then !== undefined && onScreen(then);
       if (!wasSeen && !onScreen(now)) return undefined;
       if (!wasSeen || Math.abs(from - to) >= farAway) {
-        return { row, frames: [{ opacity: 0, translate: '0 -6px' }, {}] };
+        return { row, height: 0, frames: [{ opacity: 0, translate: '0 -6px' }, {}] };
       }
       const distance = then.top - now.top;
       if (Math.abs(distance) < 1) return undefined;
-      // Who goes furthest is in sight all the way, where the rows are positioned.
-      const look = { zIndex: Math.abs(from - to), ...behind };
+      // Who goes furthest is in sight all the way, where the rows are positioned, also when others overtake it.
+      const height = Math.max(Math.abs(from - to), heights.get(row) ?? 0);
+      const look = { zIndex: height, ...behind };
       return {
         row,
+        height,
         frames: [
           { translate: `0 ${distance}px`, ...look },
           { translate: '0 0', ...look },
         ],
       };
     });
-    for (const { row, frames } of moves.filter((move) => move !== undefined)) {
-      const glide = row.animate(frames, {
+    for (const { row, height, frames } of moves.filter((move) => move !== undefined)) {
+      const motion = row.animate(frames, {
         duration: MotionTokens.base,
         easing: MotionTokens.quint.css,
       });
-      glide.onfinish = () => this.#glides.delete(row);
-      this.#glides.set(row, glide);
+      motion.onfinish = () => this.#glides.delete(row);
+      this.#glides.set(row, { motion, height });
     }
   }
 
   #stop(): void {
-    for (const glide of this.#glides.values()) glide.cancel();
+    for (const { motion } of this.#glides.values()) motion.cancel();
     this.#glides.clear();
   }
 

@@ -45,6 +45,16 @@ test('a change further down does not hold up the rows that glide', async () => {
   expect(top('A')).toBe(way);
 });
 
+test('a row that rises stays above those that make room, also when another one overtakes it', async () => {
+  const screen = await render(list('ABCDE'));
+  await screen.rerender(list('EABCD'));
+  standAt(document.body, 20);
+  await screen.rerender(list('DEABC'));
+  standAt(document.body, 20);
+  const height = (key: string) => Number(getComputedStyle(row(key)).zIndex);
+  for (const key of 'ABC') expect(height('E')).toBeGreaterThan(height(key));
+});
+
 test('a row from far away fades in; a new one is left alone', async () => {
   const screen = await render(list('ABCDEFGH'));
   await screen.rerender(list('HXABCDEFG'));
