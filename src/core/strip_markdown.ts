@@ -16,7 +16,7 @@ export function withoutMarks(text: string): string {
     .replace(/__([^_]*)__/g, '$1')
     .replace(/`([^`]*)`/g, '$1')
     .replace(halfMark, '$1$2$3')
-    .replace(/[*`]+…$/, '…')
+    .replace(/(?:[*`]+|\s#{2,6})…$/, '…')
     .replace(/^#{1,6}\s+/gm, '')
     // Lines that were joined.
     .replace(/([\s…])#{2,6}\s+/g, '$1')
