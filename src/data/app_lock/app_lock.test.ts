@@ -82,6 +82,7 @@ test.each([
   const { lock, stored } = startLock(record, signedIn);
   expect(lock.value).toMatchObject(state);
   expect(stored() !== null).toBe(stays);
+  expect(lock.takeSignOutReason()).toBe('clearing' in record ? record.clearing : undefined);
 });
 
 test.each([

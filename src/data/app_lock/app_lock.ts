@@ -71,6 +71,8 @@ export class AppLock extends ValueNotifier<AppLockState> {
     this.#memberId = memberId;
     this.#lifecycle = lifecycle;
     if (!active) {
+      // The app may have been closed while the lock signed the member out.
+      if (memberId === undefined) this.#signOutReason = signOutOf(record?.clearing);
       this.#dropStrayRecord();
       return;
     }

@@ -85,7 +85,8 @@ export class AuthRepository {
 
   async #keep(login: LoginResult): Promise<LoginResult> {
     const { id: memberId, account, name, avatar } = login.user;
-    await this.save({ memberId, token: login.token, account, name, avatar });
+    const below = { signature: undefined, orgNames: undefined };
+    await this.save({ memberId, token: login.token, account, name, avatar, ...below });
     return login;
   }
 }

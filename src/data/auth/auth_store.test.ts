@@ -51,6 +51,13 @@ test('a login lasts until the member signs out, whether the server hears of it o
   expect([store.value, storage.values.size]).toEqual([{ loggedIn: false }, 0]);
 });
 
+test('who closes the app before the server has answered the logout has left all the same', async () => {
+  const { store, storage, client } = storeWith(ada);
+  client.logout.mockReturnValueOnce(new Promise(() => {}));
+  void store.logout();
+  expect(await readPersisted(storage)).toBeUndefined();
+});
+
 test('a refused login changes nothing', async () => {
   const { store, storage, client } = storeWith(undefined);
   client.login.mockRejectedValueOnce(new Error('wrong password'));

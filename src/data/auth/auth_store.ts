@@ -39,14 +39,14 @@ export class AuthStore extends ValueNotifier<AuthState> {
   /** Ends the sign-in that is current now, even if the server can't be told. */
   async logout(): Promise<void> {
     const { loggedIn, token } = this.value;
-    // The server may take long: a sign-in that came meanwhile is not the one to end, and whoever
-    // ended this one has deleted it too.
-    const isOver = () => this.value.token !== token;
     if (!loggedIn) return;
-    await this.#repository.logout(this.#registrationId());
-    if (isOver()) return;
-    await this.#repository.clearPersisted();
-    if (!isOver()) this.value = signedOut;
+    // At once: the server may take long, and who closes the app meanwhile has left all the same.
+    await Promise.all([
+      this.#repository.clearPersisted(),
+      this.#repository.logout(this.#registrationId()),
+    ]);
+    // A sign-in that came meanwhile is not the one to end.
+    if (this.value.token === token) this.value = signedOut;
   }
 
   /** The server no longer accepts the sign-in. */
