@@ -216,6 +216,7 @@ test('on a tablet the devices stand beside the tab; one is renamed, one deleted'
   await page.getByRole('button', { name: '删除设备…' }).tap();
   faults.lose('DELETE /api/devices/:deviceId');
   await page.getByRole('button', { name: '删除', exact: true }).tap();
+  await page.getByText('已删除「旧办公室的电脑」').waitFor();
   await unused?.waitFor({ state: 'detached' });
   expect(world.devices.size).toBe(count - 1);
   await page.getByTestId('me-row-theme').tap();

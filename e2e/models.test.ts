@@ -77,7 +77,9 @@ test('a provider is connected, its model tested and changed, and both are delete
   await page.getByRole('button', { name: '编辑模型 豆包' }).tap();
   await page.getByTestId('model-delete').tap();
   await page.getByText('此操作不可撤销。').waitFor();
+  faults.lose('DELETE /api/providers/:providerId/models/:modelId', 1);
   await page.getByRole('button', { name: '删除', exact: true }).tap();
+  await page.getByText('模型已删除').waitFor();
   await page.getByText('还没有模型').waitFor();
   await page.getByRole('button', { name: '编辑厂商 我的豆包' }).tap();
   await page.getByTestId('provider-delete').tap();
