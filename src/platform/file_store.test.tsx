@@ -48,6 +48,14 @@ describe.each(forms)('files %s', (_, files) => {
     await expect(files.move(`${root}/gone/deep/a`, `${root}/c`)).rejects.toThrow();
   });
 
+  test('what is deleted from several sides at once is gone', async () => {
+    const paths = Array.from({ length: 9 }, (_, i) => `${root}/many/${i}`);
+    for (const path of paths) await put(path, '1');
+    const folder = `${root}/many`;
+    await Promise.all([...paths, folder, folder].map((path) => files.delete(path)));
+    expect(await files.list(folder)).toEqual([]);
+  });
+
   test('a file finds its folder, also while others look there in vain and after it was deleted', async () => {
     const folder = `${root}/new/deep`;
     for (const _ of ['new', 'deleted']) {

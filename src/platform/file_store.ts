@@ -36,6 +36,7 @@ export function openFileStore(): FileStore {
 export class OriginFileStore implements FileStore {
   /** The folders that hold folders: opening each of them again costs more than reading a small file. */
   readonly #outerFolders = new Map<string, Promise<FileSystemDirectoryHandle>>();
+  #lastRemoval: Promise<unknown> = Promise.resolve();
 
   async read(path: string): Promise<File | undefined> {
     const place = split(path);
@@ -60,9 +61,13 @@ export class OriginFileStore implements FileStore {
 
   async delete(path: string): Promise<void> {
     const { folders, name } = split(path);
-    await absentAsUndefined(async () => {
+    const remove = async () => {
       await (await this.#openFolder(folders, false)).removeEntry(name, { recursive: true });
-    });
+    };
+    // One at a time: the browser refuses to remove a folder while something in it is being removed.
+    const removal = this.#lastRemoval.then(() => absentAsUndefined(remove));
+    this.#lastRemoval = removal.catch(() => {});
+    await removal;
   }
 
   async list(path: string): Promise<readonly string[]> {
