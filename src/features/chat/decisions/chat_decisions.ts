@@ -93,7 +93,6 @@ export class ChatDecisions {
   dispose(): void {
     this.#disposed = true;
     for (const end of this.#subscriptions) end();
-    this.#setup.store.flushDismisses(this.#setup.page.channelId);
     for (const notifier of [this.openCount, this.sheetOpen, this.#bucket]) notifier.dispose();
   }
 

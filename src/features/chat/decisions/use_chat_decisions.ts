@@ -18,8 +18,9 @@ export function useChatDecisions(
   page: ChatPageSeam & { readonly chat: ChatOfDecisions },
 ): ChatDecisions {
   const overlays = useOverlays();
+  const store = useProvider(DataProviders.decisionStore);
   const surroundings = {
-    store: useProvider(DataProviders.decisionStore),
+    store,
     channels: useProvider(DataProviders.channelRepository),
     sessions: useProvider(DataProviders.chatSessionStore),
     noteTap: useTapPlace(),
@@ -36,7 +37,12 @@ export function useChatDecisions(
         },
       }),
   );
-  useEffect(() => decisions.load(), [decisions]);
+  const { channelId } = page;
+  useEffect(() => {
+    decisions.load();
+    // Nobody can take back any more what was dismissed here.
+    return () => store.flushDismisses(channelId);
+  }, [decisions, store, channelId]);
   const isAsked = useRead(decisions.openCount, () => decisions.openCount.value > 0);
   useEffect(() => {
     if (!isAsked) return;

@@ -15,6 +15,7 @@ import type { ChatMessageViewProps } from '../rows/message_views';
 import { type ChatAudioFocus, chatAudioFocus } from './chat_audio_focus';
 import styles from './chat_video_card.module.css';
 import type { ChatVideoPlayer, VideoSource } from './chat_video_player';
+import type { LentVideo } from './chat_video_stage';
 
 /** A video in a conversation. Nothing of it is loaded before the member taps it; then it plays in its place. */
 export function ChatVideoCard({ vm }: ChatMessageViewProps) {
@@ -43,7 +44,7 @@ export function ChatVideoCard({ vm }: ChatMessageViewProps) {
       {playing === 'no' || playing === 'soon' ? (
         <Poster size={size} isLoading={playing === 'soon'} onPlay={() => void start()} />
       ) : (
-        <playing.Stage player={playing.player} />
+        <playing.Stage video={playing.video} />
       )}
     </div>
   );
@@ -93,9 +94,8 @@ function Poster({
 }
 
 interface PlayingVideo {
-  readonly player: ChatVideoPlayer;
-  /** From here on the player is its own. */
-  readonly Stage: ComponentType<{ player: ChatVideoPlayer }>;
+  readonly video: LentVideo;
+  readonly Stage: ComponentType<{ video: LentVideo }>;
 }
 
 /** The way of a card from the tap to the playing video. */
@@ -113,14 +113,14 @@ class CardVideo {
     this.playing.value = 'soon';
     let player: ChatVideoPlayer | undefined;
     try {
-      const { ChatVideoPlayer, ChatVideoStage } = await import('./chat_video_stage');
+      const { ChatVideoPlayer, ChatVideoStage, LentVideo } = await import('./chat_video_stage');
       player = new ChatVideoPlayer(this.#focus);
       this.#focus.claim(player);
       await player.initialize(await findSource());
       // The member may have begun to listen to something else.
       if (this.#focus.isHeldBy(player)) await player.play();
       if (this.#isGone) player.dispose();
-      else this.playing.value = { player, Stage: ChatVideoStage };
+      else this.playing.value = { video: new LentVideo(player), Stage: ChatVideoStage };
       return true;
     } catch (error) {
       console.warn('video: cannot be played', error);
@@ -132,6 +132,8 @@ class CardVideo {
 
   dispose(): void {
     this.#isGone = true;
+    const { value: playing } = this.playing;
+    if (typeof playing === 'object') playing.video.dispose();
   }
 }
 

@@ -1,6 +1,5 @@
 import { type CSSProperties, useRef } from 'react';
 import { ValueNotifier } from '../../../core/notifier';
-import { useOwned } from '../../../core/use_owned';
 import { useRead, useValue } from '../../../core/use_value';
 import { useRootStack } from '../../../motion/pages/page_context';
 import { openVideoFullscreen } from './chat_video_fullscreen_page';
@@ -13,12 +12,11 @@ import { VideoPicture } from './video_picture';
 
 export { ChatVideoPlayer };
 
-/** A video that plays in its card, and from there over the whole screen. The player is its own from here on. */
-export function ChatVideoStage({ player }: { player: ChatVideoPlayer }) {
+/** A video that plays in its card, and from there over the whole screen. */
+export function ChatVideoStage({ video }: { video: LentVideo }) {
   const stack = useRootStack();
   const screen = useRef<HTMLButtonElement>(null);
-  const video = useOwned(() => new LentVideo(player));
-  const { controls } = video;
+  const { controls, player } = video;
   const isAway = useValue(video.isAway);
   const isShown = useRead(controls, (controls) => controls.isShown);
   const ratio = useRead(player.changes, () => player.aspectRatio);
@@ -53,15 +51,15 @@ export function ChatVideoStage({ player }: { player: ChatVideoPlayer }) {
   );
 }
 
-/** The player of a card, which may go while another view still has the player. */
-class LentVideo {
+/** The player of a card, which may go while another view still has the player: it ends with the last of them. */
+export class LentVideo {
+  readonly player: ChatVideoPlayer;
   readonly controls: VideoControls;
   readonly isAway = new ValueNotifier(false);
-  readonly #player: ChatVideoPlayer;
   #isGone = false;
 
   constructor(player: ChatVideoPlayer) {
-    this.#player = player;
+    this.player = player;
     this.controls = new VideoControls(player);
   }
 
@@ -72,13 +70,13 @@ class LentVideo {
     this.isAway.value = true;
     await borrow();
     this.isAway.value = false;
-    if (this.#isGone) this.#player.dispose();
+    if (this.#isGone) this.player.dispose();
     else this.controls.show();
   }
 
   dispose(): void {
     this.#isGone = true;
     this.controls.dispose();
-    if (!this.isAway.value) this.#player.dispose();
+    if (!this.isAway.value) this.player.dispose();
   }
 }

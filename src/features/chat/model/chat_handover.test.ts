@@ -3,21 +3,27 @@ import { ChatHandover } from './chat_handover';
 
 const chatAt = (offset: number) => ({ flushDraft: vi.fn(), readOffset: () => offset });
 
-test('the next page begins where the last one was, once', () => {
+test('the next page begins where the last one was, however often it is made', () => {
   const handover = new ChatHandover();
   const chat = chatAt(120);
   handover.registerActive('c', chat);
   handover.capture('d');
   handover.capture('c');
   expect(chat.flushDraft).toHaveBeenCalledOnce();
-  expect(['d', 'c', 'c'].map((id) => handover.take(id))).toEqual([undefined, 120, undefined]);
+  const places = () => ['d', 'c'].map((id) => handover.placeOf(id));
+  expect([places(), places()]).toEqual([
+    [undefined, 120],
+    [undefined, 120],
+  ]);
+  handover.registerActive('c', chatAt(120));
+  expect(places()).toEqual([undefined, undefined]);
 });
 
 test('a chat at its newest message leaves no place', () => {
   const handover = new ChatHandover();
   handover.registerActive('c', chatAt(0));
   handover.capture('c');
-  expect(handover.take('c')).toBeUndefined();
+  expect(handover.placeOf('c')).toBeUndefined();
 });
 
 test('the end of an old page leaves the new one of the same chat', () => {
@@ -26,7 +32,7 @@ test('the end of an old page leaves the new one of the same chat', () => {
   handover.registerActive('c', chatAt(2));
   endOld();
   handover.capture('c');
-  expect(handover.take('c')).toBe(2);
+  expect(handover.placeOf('c')).toBe(2);
 });
 
 test('a shell may leave while it is told', () => {

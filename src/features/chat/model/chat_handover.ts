@@ -21,6 +21,7 @@ export class ChatHandover {
   /** The page of the channel; a newer one takes its place, and ending the old one then changes nothing. */
   registerActive(channelId: string, chat: ChatInLayout): Unsubscribe {
     this.#open.set(channelId, chat);
+    if (this.#pending?.channelId === channelId) this.#pending = undefined;
     return () => {
       if (this.#open.get(channelId) === chat) this.#open.delete(channelId);
     };
@@ -35,12 +36,9 @@ export class ChatHandover {
     if (offset > 0) this.#pending = { channelId, offset };
   }
 
-  /** Where the new page begins, told once; undefined at the newest message. */
-  take(channelId: string): number | undefined {
-    if (this.#pending?.channelId !== channelId) return undefined;
-    const { offset } = this.#pending;
-    this.#pending = undefined;
-    return offset;
+  /** Where the new page begins, told until it is there; undefined at the newest message. */
+  placeOf(channelId: string): number | undefined {
+    return this.#pending?.channelId === channelId ? this.#pending.offset : undefined;
   }
 
   /** `onExpandToChat`: a conversation that covered the shell is about to become a pane of it. */

@@ -285,11 +285,13 @@ export class ChatHistory {
     if (this.#isWiped) void this.ensureHistory();
   }
 
-  /** Nothing is held of the history, and nothing has been asked for. */
+  /** Nothing is held of the history any more, and nothing is on its way. */
   get #isWiped(): boolean {
     const isAsked = this.historyLoading.value || this.historyFailed.value;
     const { history } = this.#setup.messages;
-    return !isAsked && !this.isHistoryLoaded && !history.hasPage(this.#channelId);
+    return (
+      this.#loads > 0 && !isAsked && !this.isHistoryLoaded && !history.hasPage(this.#channelId)
+    );
   }
 
   get #oldestId(): string | undefined {

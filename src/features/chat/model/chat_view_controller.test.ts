@@ -272,6 +272,28 @@ test('while the app is away nothing is worked out; coming back tells of it once'
   expect(deltas).toEqual(['reset']);
 });
 
+test('a chat whose page never came up reads nothing, and leaves the mark of a mention', async () => {
+  world.make();
+  world.messages.applyPurged(ClientMsgPurgedEnvelope.of({ channelId: 'c' }));
+  world.arrive(message('m1', 1, { mentions: ['me'] }));
+  await settled();
+  expect(world.channels.isMentioned('c')).toBe(true);
+  expect(world.server.asked).toEqual([]);
+});
+
+test('a chat that was left far back opens at its newest messages, though its page was made twice', async () => {
+  world.make();
+  const chat = await world.openWith(messages(500, 549));
+  const leave = chat.showOnTop();
+  const locating = chat.history.locateToMessage('m100');
+  await world.server.next().answer({ messages: messages(90, 110), hasMoreAfter: true });
+  await locating;
+  expect(chat.history.isWindowMode).toBe(true);
+  leave();
+  chat.dispose();
+  expect(world.make().history.isWindowMode).toBe(false);
+});
+
 test('on the next day the time lines name the day', async () => {
   const chat = await world.openWith([message('m1', noon)]);
   expect(chat.separatorRows.get('sep-m1')?.value).toBe('12:00');
@@ -423,6 +445,7 @@ test('a session that does not load says so, and is tried again', async () => {
 
 test('who reads further up keeps the place when more than a page was missed', async () => {
   const chat = await world.openWith(messages(1, 50));
+  chat.showOnTop();
   chat.history.noteReadingBack(true);
   world.messages.history.invalidateHistory();
   const refetch = world.messages.history.refetchHistory('c');

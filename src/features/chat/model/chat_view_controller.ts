@@ -111,7 +111,10 @@ export class ChatViewController {
   /** What has happened since. */
   #news = new ChatNews();
 
-  #foreground = true;
+  // Not before its page is there: React may throw that away while it is made.
+  #foreground = false;
+  #hasOpened = false;
+
   #scheduled = false;
   #disposed = false;
 
@@ -137,7 +140,6 @@ export class ChatViewController {
       onChange: () => this.#markAll(),
     });
     const { channelId, messages, channels, members, presence, contacts, auth } = setup;
-    messages.openChannel(channelId);
     const presenceChanged = () => {
       this.#news.ofPresence = true;
       this.#scheduleRebuild();
@@ -206,7 +208,9 @@ export class ChatViewController {
 
   /** It is open, above those that were opened before, until the function is called. */
   showOnTop(): Unsubscribe {
-    const { resync, channelId } = this.#setup;
+    const { resync, channelId, messages } = this.#setup;
+    if (!this.#hasOpened) messages.openChannel(channelId);
+    this.#hasOpened = true;
     return showOnTop(resync, { channelId, onUncovered: () => this.#catchUp() });
   }
 
@@ -225,7 +229,7 @@ export class ChatViewController {
     this.#disposed = true;
     for (const end of this.#subscriptions) end();
     this.history.dispose();
-    this.#setup.messages.closeChannel(this.channelId);
+    if (this.#hasOpened) this.#setup.messages.closeChannel(this.channelId);
     this.#list.dispose();
     this.bgWorkClock.dispose();
     this.headerSwitch.dispose();

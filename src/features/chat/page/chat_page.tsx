@@ -165,8 +165,7 @@ function useConversation(
   const conversation = useOwned(
     () => new OpenConversation({ chat: open(channelId), ...surroundings }),
   );
-  // Not before: the page may be thrown away while it is made.
-  useEffect(() => conversation.chat.showOnTop(), [conversation]);
+  useEffect(() => conversation.enter(), [conversation]);
   const { state: lifecycle } = useProvider(PlatformProviders.lifecycle);
   // What comes while another page or tab covers the conversation has not been read.
   const isCovered = useMotionMute();

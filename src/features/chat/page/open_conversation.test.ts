@@ -17,6 +17,7 @@ test('a refusal is told on the device that sent the message, and on no other', a
     contacts: { ensureLoaded: async () => {} },
     openProfile: () => {},
   });
+  const leave = conversation.enter();
   const refuse = (clientMsgId?: string) =>
     stores.messages.applyRejected(
       ClientMsgRejectedEnvelope.of({ channelId: 'c', clientMsgId, reason: '服务器正忙' }),
@@ -26,5 +27,6 @@ test('a refusal is told on the device that sent the message, and on no other', a
   conversation.chat.writing.send({ text: '周五' });
   refuse(stores.frames[0]?.clientMsgId);
   expect(show).toHaveBeenCalledWith('alert', '服务器正忙', { failed: true });
+  leave();
   conversation.dispose();
 });

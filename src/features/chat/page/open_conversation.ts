@@ -37,7 +37,6 @@ export class OpenConversation implements ChatPageSeam {
   readonly composerRow: { current: HTMLDivElement | null } = { current: null };
   readonly openProfile: ChatPageSeam['openProfile'];
   readonly #setup: ConversationSetup;
-  readonly #subscriptions: readonly Unsubscribe[];
   #opening?: Promise<void>;
   #stopWaiting?: Unsubscribe;
   #disposed = false;
@@ -50,19 +49,27 @@ export class OpenConversation implements ChatPageSeam {
     this.#setup = setup;
     this.chat = chat;
     this.openProfile = openProfile;
-    this.scroll = new ListScroll(chat, handover.take(channelId));
+    this.scroll = new ListScroll(chat, handover.placeOf(channelId));
     this.locator = new MessageLocator({
       chat,
       scroll: this.scroll,
       onFailure: () => this.hint('定位失败'),
     });
-    this.#subscriptions = [
-      chat.rejections.listen((rejection) => this.#onRejected(rejection)),
-      handover.registerActive(channelId, {
+  }
+
+  /** Its page is there, until the function is called. */
+  enter(): Unsubscribe {
+    const ends = [
+      this.chat.showOnTop(),
+      this.chat.rejections.listen((rejection) => this.#onRejected(rejection)),
+      this.#setup.handover.registerActive(this.channelId, {
         flushDraft: () => this.composer.value?.saveDraft(),
         readOffset: () => this.scroll.offset,
       }),
     ];
+    return () => {
+      for (const end of ends) end();
+    };
   }
 
   readonly setComposer = (composer: ChatComposerHandle | null): void => {
@@ -116,7 +123,6 @@ export class OpenConversation implements ChatPageSeam {
 
   dispose(): void {
     this.#disposed = true;
-    for (const end of this.#subscriptions) end();
     this.#stopWaiting?.();
     this.locator.dispose();
     this.scroll.dispose();

@@ -104,8 +104,15 @@ export class TestChat {
     this.channels.setChannels([{ ...known, ...row }], new Set());
   }
 
-  /** The state of the chat, or of another one, as a page opens it. */
+  /** The chat, or another one, on its page. */
   open(channelId = 'c'): ChatViewController {
+    const chat = this.make(channelId);
+    chat.setForeground(true);
+    return chat;
+  }
+
+  /** Its page is not there yet. */
+  make(channelId = 'c'): ChatViewController {
     const { auth, channels, messages, myAgents, presence, members, contacts } = this;
     const { sessions, resync } = this;
     return new ChatViewController({

@@ -2,7 +2,6 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import * as FailText from '../../../../core/fail_text';
 import { firstUnits } from '../../../../core/first_units';
 import { useIsShown } from '../../../../core/use_is_shown';
-import { useOwned } from '../../../../core/use_owned';
 import { useValue } from '../../../../core/use_value';
 import type { EditedText } from '../../../../data/edited_text';
 import { PreserveSwitcher } from '../../../../motion/content_swap';
@@ -39,7 +38,6 @@ export function ProjectTextEditPage({
   const reports = useReports();
   const isShown = useIsShown();
   const { bottom, keyboard } = useOverlayFrame();
-  useOwned(() => edited);
   const text = useValue(edited.text);
   const saved = useValue(edited.saved);
   const dirty = useValue(edited.dirty);
