@@ -81,13 +81,29 @@ test('departments are asked for together, and one that fails keeps back only wha
   expect(asked).toEqual(['A 50', 'B 50', 'C 50', 'D 50']);
   await settled();
   expect(shape(walk)).toEqual(['A: ann', 'B: bob', 'BB: ']);
-  walk.more();
-  await settled();
-  expect([walk.failed, shape(walk)]).toEqual([true, ['A: ann', 'B: bob', 'BB: ben', 'C: ']]);
+  while (!walk.failed) {
+    walk.more();
+    await settled();
+  }
+  expect(shape(walk)).toEqual(['A: ann', 'B: bob', 'BB: ben', 'C: ']);
   broken = '';
   await walk.retry();
   expect(shape(walk)).toEqual(['A: ann', 'B: bob', 'BB: ben', 'C: cat', 'D: ']);
-  expect([walk.done, asked]).toEqual([true, ['A 50', 'B 50', 'C 50', 'D 50', 'BB 50', 'C 50']]);
+  expect([walk.done, asked.slice(0, 5)]).toEqual([true, ['A 50', 'B 50', 'C 50', 'D 50', 'BB 50']]);
+  expect(new Set(asked.slice(5))).toEqual(new Set(['C 50']));
+});
+
+test('when the network is back, one retry brings all departments that failed together', async () => {
+  tree = { '': ['A', 'B', 'C'], A: ['ann'], B: ['bob'], C: ['cat'] };
+  const walk = new OrgMemberWalk(client, 'o');
+  await walk.refresh();
+  failing = true;
+  walk.more();
+  await settled();
+  expect(walk.failed).toBe(true);
+  failing = false;
+  await walk.retry();
+  expect([walk.failed, shape(walk)]).toEqual([false, ['A: ann', 'B: bob', 'C: cat']]);
 });
 
 test('a refresh reads as many members again as were shown, and tells who is new', async () => {

@@ -187,8 +187,10 @@ export class OrgMemberWalk extends ChangeNotifier {
       if (this.#ahead.has(parentId)) continue;
       const asked = this.#client.fetchOrgNodes(this.#orgId, { parentId, limit: shortPage });
       this.#ahead.set(parentId, asked);
-      // Its failure is told when the walk gets there.
-      asked.catch(() => {});
+      // Who is not waited for yet is asked again when the walk gets there.
+      asked.catch(() => {
+        if (this.#ahead.get(parentId) === asked) this.#ahead.delete(parentId);
+      });
     }
   }
 
