@@ -1,4 +1,12 @@
-import { createContext, type PointerEvent, startTransition, useContext, useState } from 'react';
+import {
+  createContext,
+  type PointerEvent,
+  startTransition,
+  useContext,
+  useEffect,
+  useState,
+} from 'react';
+import { watchEdge } from '../../motion/list/list_edges';
 import { useBuiltNear } from '../../motion/list/use_built_near';
 import { inOrder } from './in_order';
 import styles from './kelvo_markdown_view.module.css';
@@ -54,15 +62,31 @@ function cutIntoParts(text: string, room: TextSize): TextParts {
   const earlier: TextPart[] = [];
   for (const { source } of chunks.slice(0, -1).reverse()) {
     const size = estimateSize(source, room.width);
-    earlier.unshift({ source, size, needed: height < room.height });
+    const [next] = earlier;
+    // Few larger places cost less than many.
+    if (next && !next.needed && next.source.length < longText)
+      earlier[0] = join(source, size, next);
+    else earlier.unshift({ source, size, needed: height < room.height });
     height += size.height;
   }
   return { earlier, end };
 }
 
+function join(source: string, { width, height }: TextSize, next: TextPart): TextPart {
+  const size = { width: Math.max(width, next.size.width), height: height + next.size.height };
+  return { source: source + next.source, size, needed: false };
+}
+
 /** Room is kept for it until it comes near the screen. */
 export function EarlierPart({ part, needed }: { part: TextPart; needed: boolean }) {
-  const { place, built } = useBuiltNear(needed || part.needed);
+  const [seen, setSeen] = useState(false);
+  const { place, built } = useBuiltNear(needed || part.needed || seen);
+  useEffect(() => {
+    // What is below may take less room than was thought.
+    if (!built && place.current) {
+      return watchEdge({ scroller: null, edge: place.current, range: 0 }, setSeen);
+    }
+  }, [built, place]);
   if (!built) return <div ref={place} className={styles.unbuilt} style={part.size} />;
   return inOrder(parseRepaired(part.source), (node) => <MarkdownBlock node={node} />);
 }

@@ -36,7 +36,6 @@ export function estimateSize(source: string, column: number): TextSize {
 
 /** Of text without breaks: Chinese characters are square, others about half as wide. */
 function lengthOf(text: string): number {
-  let length = 0;
-  for (let i = 0; i < text.length; i++) length += text.charCodeAt(i) < 0x2e80 ? 9.35 : 17;
-  return length;
+  const narrow = text.replace(/[\u2e80-\uffff]+/g, '').length;
+  return narrow * 9.35 + (text.length - narrow) * 17;
 }

@@ -242,6 +242,19 @@ test('of a long answer, what is near the screen is built, and what is read stays
   await expect.poll(() => builtOnes().length).toBe(150);
 });
 
+test('a long answer fills the screen, also where it takes less room than its text lets expect', async () => {
+  const link = `[出处](https://example.com/${'long-address/'.repeat(30)})`;
+  const answer = { senderType: 'agent', text: `${link}\n\n`.repeat(200) };
+  const { list } = await showChat([...messages(1, 40), message('long', 50, answer)]);
+  const lines = () => [...list.querySelectorAll('[data-key="msg-long"] p')];
+  const { top } = list.getBoundingClientRect();
+  await expect.poll(() => lines()[0]?.getBoundingClientRect().top).toBeLessThan(top + 17);
+  // The rest comes once the list is moved.
+  expect(lines().length).toBeLessThan(100);
+  list.dispatchEvent(touchOf(list, 1));
+  await expect.poll(() => lines()[0]?.getBoundingClientRect().top).toBeLessThan(top - 600);
+});
+
 test('a long answer that is looked up shows its beginning', async () => {
   const answer = { senderType: 'agent', text: `先说结论。\n\n${'说来话长。\n\n'.repeat(400)}` };
   const { scroll, list, topOf } = await showChat([

@@ -123,7 +123,12 @@ export function MessageList({
         if (metrics.value.keyboard > 0) (document.activeElement as HTMLElement | null)?.blur();
       }}
     >
-      <div ref={list} className={styles.list} data-pad={pad || undefined}>
+      <div
+        ref={list}
+        className={styles.list}
+        data-pad={pad || undefined}
+        data-unmoved={!moved || undefined}
+      >
         <div ref={top} className={styles.edge} />
         {topKey && <TopRow chat={chat} atEnd={topKey === 'top-end'} />}
         {restRows > 0 && <div style={{ height: restRows * usualHeight }} />}
