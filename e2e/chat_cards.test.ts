@@ -22,6 +22,8 @@ test("an agent's question is answered from its card, and every card about it say
 
   await page.getByRole('button', { name: '回答提问' }).last().tap();
   await page.getByPlaceholder('输入回答…').fill('先用旧的');
+  // Nobody confirms that it has arrived.
+  app.server.faults.lose('POST /api/tasks/:taskId/reply-input', 1);
   await page.getByRole('button', { name: '发送' }).last().tap();
   await page.getByText('提问已有回答').last().waitFor();
   await page.getByText('已回答', { exact: true }).last().waitFor();

@@ -6,6 +6,7 @@ import { testAnswer } from '../../core/testing/test_answer';
 import { MemoryKeyValueStorage } from '../../platform/key_value_storage';
 import type { ProjectHome } from '../../protocol/project';
 import type { ProjectLaneQuery } from '../../protocol/project_lane';
+import type { ProjectTaskPatch } from '../../protocol/project_task_edit';
 import { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
 import { kelvoRestClient } from '../api/kelvo_rest_client';
 import { RestVerbs } from '../api/rest_verbs';
@@ -217,6 +218,29 @@ test('a late answer to a save does not bring back what another device has replac
   answer.resolve();
   await saving;
   expect(seen.at(-1)).toBe('在 ~/code');
+});
+
+test('a change to a task that was made has not failed, though nobody confirmed it', async () => {
+  const { taskId, title } = makeTask('印传单');
+  const change = (patch: ProjectTaskPatch) => projects.updateProjectTask(taskId, patch);
+  for (const patch of [
+    { title: '印海报', content: '两百张', contentRev: 0 },
+    { assigneeId: '' },
+    { parallel: true },
+    { limitMinutes: 30 },
+    { holdAfterDone: true },
+    { action: 'cancel' },
+    { action: 'reopen' },
+  ] as const) {
+    server.faults.cut('PATCH /api/tasks/:taskId', 1);
+    await expect(change(patch), JSON.stringify(patch)).rejects.toThrow();
+    server.faults.lose('PATCH /api/tasks/:taskId', 1);
+    await change(patch);
+  }
+  server.faults.lose('POST /api/tasks/:taskId/complete', 1);
+  const { status, summary } = await projects.completeProjectTask(taskId, '印好了');
+  expect([status, summary]).toEqual(['done', '印好了']);
+  expect(server.world.tasks.get(taskId)?.title).not.toBe(title);
 });
 
 test('what happens right after the answer to the member is not taken for its echo', async () => {

@@ -17,8 +17,8 @@ import type {
   ProjectTaskDraft,
   ProjectTaskPatch,
 } from '../../protocol/project_task_edit';
-import { isReplyOf } from '../../protocol/project_task_input';
 import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
+import { answeredTask, confirmedChange, isPatched } from './confirmed_change';
 import { newProjects, newTasks, type ProjectDraft } from './made_in_projects';
 import type { NamedChange, ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectReads, type ReadsSetup } from './project_reads';
@@ -140,11 +140,19 @@ export class ProjectRepository extends ProjectReads {
     taskId: string,
     patch: ProjectTaskPatch | ProjectTaskContentPatch,
   ): Promise<ProjectTaskView> {
-    return this.#written(await this.client.updateProjectTask(taskId, patch));
+    const task = await confirmedChange(this.client.updateProjectTask(taskId, patch), {
+      read: () => this.client.getProjectTask(taskId),
+      isMade: (task) => isPatched(task, patch),
+    });
+    return this.#written(task);
   }
 
   async completeProjectTask(taskId: string, summary: string): Promise<ProjectTaskView> {
-    return this.#written(await this.client.completeProjectTask(taskId, summary));
+    const task = await confirmedChange(this.client.completeProjectTask(taskId, summary), {
+      read: () => this.client.getProjectTask(taskId),
+      isMade: (task) => task.status === 'done' && task.summary === summary,
+    });
+    return this.#written(task);
   }
 
   async releaseHeldTask(taskId: string): Promise<ProjectTaskReleaseResult> {
@@ -173,22 +181,20 @@ export class ProjectRepository extends ProjectReads {
     return this.#written(await this.client.replyTaskInputWith(taskId, answer), { answered: true });
   }
 
-  /**
-   * The task as it is now, if it was this answer of the member that settled its question: it may have arrived though
-   * nobody confirmed that.
-   */
-  async answeredTask(
-    { taskId, waitingSince = 0 }: ProjectTaskView,
+  /** The task as it is now, if the member's answer to it has arrived. */
+  answeredTask(
+    { taskId, waitingSince: since = 0 }: ProjectTaskView,
     { text }: { text?: string },
   ): Promise<ProjectTaskView | undefined> {
-    const task = await this.client.getProjectTask(taskId);
-    const { lastInputReply: reply } = task;
-    const isOwn = isReplyOf(reply, this.memberId() ?? '', text) && reply.repliedAt >= waitingSince;
-    return isOwn ? task : undefined;
+    const memberId = this.memberId() ?? '';
+    return answeredTask(this.client, { taskId, since, memberId, text });
   }
 
   async cancelMission(missionId: string): Promise<MissionView> {
-    const mission = await this.client.cancelMission(missionId);
+    const mission = await confirmedChange(this.client.cancelMission(missionId), {
+      read: () => this.#missionNow(missionId),
+      isMade: ({ status }) => status === 'cancelled',
+    });
     const { projectId } = mission;
     this.laneStores.get(projectId)?.applyTaskPush({ bulk: true });
     this.#changed(projectId, 'mission_changed');
@@ -197,7 +203,10 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async setMissionSwarm(missionId: string, swarm: boolean): Promise<MissionView> {
-    const mission = await this.client.patchMissionSwarm(missionId, swarm);
+    const mission = await confirmedChange(this.client.patchMissionSwarm(missionId, swarm), {
+      read: () => this.#missionNow(missionId),
+      isMade: (mission) => mission.swarm === swarm,
+    });
     this.#news.enqueue(mission.projectId, 'mission_changed');
     return mission;
   }
@@ -211,6 +220,10 @@ export class ProjectRepository extends ProjectReads {
   dispose(): void {
     for (const stop of this.#subscriptions) stop();
     this.clearReads();
+  }
+
+  async #missionNow(missionId: string): Promise<MissionView> {
+    return (await this.client.getMissionPage(missionId, { limit: 1 })).mission;
   }
 
   /** The first screen shows more of it than the server's answer says. */

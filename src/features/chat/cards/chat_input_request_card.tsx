@@ -25,7 +25,7 @@ export function ChatInputRequestCard({ vm }: ChatMessageViewProps) {
       role={canAnswer ? undefined : 'none'}
       aria-label={canAnswer ? '回答提问' : undefined}
       onPointerDown={prepareReplyInput}
-      onClick={canAnswer ? () => answer(request, vm.message.id) : undefined}
+      onClick={canAnswer ? () => answer(request, vm.message) : undefined}
     >
       <ChatCardChrome.Shell className={waiting || answered ? '' : styles.over}>
         <ChatCardSwap kind="swap" swapKey={answered}>

@@ -1,7 +1,10 @@
 import { useProvider } from '../../../core/use_provider';
+import { answerOnce } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
 import { keptEdits } from '../../../data/kept_edits';
+import { answeredTask } from '../../../data/projects/confirmed_change';
 import type { SystemEventPayload } from '../../../protocol/card_payloads';
+import type { Message } from '../../../protocol/message';
 import { OnDemand, ViewOnDemand } from '../../../widgets/on_demand';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import type { ReplyInputSheetProps } from './reply_input_sheet';
@@ -21,10 +24,11 @@ export function useReplyInput() {
   const overlays = useOverlays();
   const client = useProvider(DataProviders.restClient);
   const edits = useProvider(keptEdits);
-  return (request: SystemEventPayload, messageId: string): void => {
+  const { memberId = '' } = useProvider(DataProviders.authStore).value;
+  return (request: SystemEventPayload, { id, ts: since }: Pick<Message, 'id' | 'ts'>): void => {
     const { taskId, agentName, question = '' } = request;
     if (!taskId) return;
-    const keptId = `reply.${messageId}`;
+    const keptId = `reply.${id}`;
     void overlays.showSheet(
       (page) => (
         <OnDemand
@@ -36,7 +40,10 @@ export function useReplyInput() {
             begun: () => edits.of(keptId),
             onChange: (answer) => edits.keep(keptId, answer, ''),
             submit: async (answer) => {
-              await client.replyTaskInput(taskId, answer);
+              await answerOnce(client.replyTaskInput(taskId, answer), async () => {
+                const sent = { taskId, since, memberId, text: answer };
+                return (await answeredTask(client, sent)) === undefined;
+              });
               edits.forget(keptId);
             },
             onClose: () => page.pop(),
