@@ -115,3 +115,20 @@ test('of many questions, each answer brings up the next one where the last one s
     expect((await open.boundingBox())?.y).toBe(top);
   }
 });
+
+test('who answers too late sees at once that the question is settled, though the news of that is late', async () => {
+  const { world, faults } = app.server;
+  const page = await app.open();
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page.getByTestId('project-row-proj_member').tap();
+  const open = page.locator('[data-testid^="needs-me-card:"][data-open]');
+  await open.getByRole('textbox').fill('先别急着定');
+  const id = (await open.getAttribute('data-testid')) ?? '';
+  const task = world.tasks.get(id.slice('needs-me-card:'.length));
+  if (!task) throw new Error('no such task');
+  faults.heldKinds.add('*');
+  answer(world, task, world.user('agent_paidan'), '第一种');
+  await open.getByTestId('needs-me-send').tap();
+  await page.getByText(/^没能提交回答：任务状态已经变了/).waitFor();
+  await page.getByTestId(id).getByRole('button', { name: '知道了' }).waitFor();
+});

@@ -158,7 +158,12 @@ function Demo() {
             onOpen={open}
             onShowStuck={() => open('all')}
           />
-          <ProjectNeedsMeGroup queue={queue} personOf={personOf} onOpen={open} />
+          <ProjectNeedsMeGroup
+            queue={queue}
+            personOf={personOf}
+            onOpen={open}
+            onOutdated={() => {}}
+          />
           <div style={{ padding: 16 }}>
             <label>
               <input type="checkbox" checked={folded} onChange={() => setFolded(!folded)} />

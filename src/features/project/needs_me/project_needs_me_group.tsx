@@ -14,10 +14,13 @@ export function ProjectNeedsMeGroup({
   queue,
   personOf,
   onOpen,
+  onOutdated,
 }: {
   queue: NeedsMeQueue;
   personOf: (memberId: string) => ProjectPerson;
   onOpen: (taskId: string) => void;
+  /** The questions are no longer what they were. */
+  onOutdated: () => void;
 }) {
   const items = useValue(queue.items);
   const reports = useReports();
@@ -26,9 +29,9 @@ export function ProjectNeedsMeGroup({
       await queue.send(taskId);
     } catch (error) {
       const isRefused = error instanceof KelvoApiError && error.isFinal;
-      reports.failed(
-        isRefused ? failTextOf(error, 'reply').text : '没能发出回答，请检查网络后重试',
-      );
+      const refusal = isRefused ? failTextOf(error, 'reply') : undefined;
+      reports.failed(refusal?.text ?? '没能发出回答，请检查网络后重试');
+      if (refusal?.refresh) onOutdated();
     }
   };
   return items.map((item) => {

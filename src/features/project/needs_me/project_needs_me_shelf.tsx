@@ -55,7 +55,12 @@ export function ProjectNeedsMeShelf({
           onOpen={onOpen}
           onShowStuck={onShowStuck}
         />
-        <ProjectNeedsMeGroup queue={needsMe.queue} personOf={personOf} onOpen={onOpen} />
+        <ProjectNeedsMeGroup
+          queue={needsMe.queue}
+          personOf={personOf}
+          onOpen={onOpen}
+          onOutdated={() => void lanes.refresh()}
+        />
         <More controller={controller} board={board} />
       </div>
     </RowCollapse>
