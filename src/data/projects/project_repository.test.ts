@@ -222,6 +222,7 @@ test('a late answer to a save does not bring back what another device has replac
 
 test('a change to a task that was made has not failed, though nobody confirmed it', async () => {
   const { taskId, title } = makeTask('印传单');
+  const given = { projectId, content: '', creatorId: me };
   const change = (patch: ProjectTaskPatch) => projects.updateProjectTask(taskId, patch);
   for (const patch of [
     { title: '印海报', content: '两百张', contentRev: 0 },
@@ -237,9 +238,14 @@ test('a change to a task that was made has not failed, though nobody confirmed i
     server.faults.lose('PATCH /api/tasks/:taskId', 1);
     await change(patch);
   }
+  newTask(server.world, { ...given, title: '贴海报', blockedBy: [taskId] });
   server.faults.lose('POST /api/tasks/:taskId/complete', 1);
   const { status, summary } = await projects.completeProjectTask(taskId, '印好了');
   expect([status, summary]).toEqual(['done', '印好了']);
+  server.faults.cut('POST /api/tasks/:taskId/release', 1);
+  await expect(projects.releaseHeldTask(taskId)).rejects.toThrow();
+  server.faults.lose('POST /api/tasks/:taskId/release', 1);
+  expect((await projects.releaseHeldTask(taskId)).task.hold.holdRelease?.byId).toBe(me);
   expect(server.world.tasks.get(taskId)?.title).not.toBe(title);
 });
 

@@ -156,7 +156,13 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async releaseHeldTask(taskId: string): Promise<ProjectTaskReleaseResult> {
-    const result = await this.client.releaseHeldTask(taskId);
+    const result = await confirmedChange(this.client.releaseHeldTask(taskId), {
+      read: async () => ({
+        task: await this.client.getProjectTask(taskId),
+        releasedDownstream: [],
+      }),
+      isMade: ({ task }) => task.status === 'done' && !task.hold.held,
+    });
     this.#written(result.task);
     return result;
   }
