@@ -134,7 +134,7 @@ test('a tap opens the conversation that it was meant for, whatever moves meanwhi
 
 test('a tap on a row that glides opens its conversation, not the one that glides there', async () => {
   const page = await app.open();
-  const chat = chatAt(4);
+  const chat = chatAt(2);
   await rowOf(page, chatAt(8)).waitFor();
   const { down, up } = await finger(page);
   const { x } = await middleOf(page, chat);
@@ -318,7 +318,7 @@ test('a message that comes while the list is read again stays in it', async () =
   expect((await order(page)).indexOf(busy.id)).toBeLessThan((await order(page)).indexOf(quiet.id));
 });
 
-test('who is far down the list stands at the same conversations after a reconnect, and after another app', async () => {
+test('who is far down the list stays at the same conversations, whoever writes, after a reconnect, and after another app', async () => {
   const { faults, world } = app.server;
   const groups = Array.from({ length: 90 }, (_, i) => {
     const group = new Channel(`ch_far_${i}`, 'group', `远群 ${i}`, me, 1000 * (90 - i));
@@ -346,6 +346,11 @@ test('who is far down the list stands at the same conversations after a reconnec
     return before === last;
   };
   await expect.poll(atRest, { interval: 200 }).toBe(true);
+
+  const below = groups[64] ?? expect.unreachable();
+  write(below, '当着面来的');
+  await rowOf(page, below).waitFor({ state: 'detached' });
+  expect(await place()).toBe(before);
 
   faults.refuseSockets = true;
   faults.dropSockets();

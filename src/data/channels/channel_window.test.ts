@@ -212,11 +212,10 @@ describe('a list that is read anew', () => {
     await loadPages(4);
     server.asked = [];
     list.lowestShown = () => 'c120';
-    list.isScrolled = () => true;
     await list.loadFirst();
     expect(pagesAsked()).toEqual(['page first', 'page 50', 'page 100']);
     expect(ids()).toEqual(Array.from({ length: 150 }, (_, i) => `c${i}`));
-    expect(list.state.value).toMatchObject({ atTop: true, hasMore: true, headShifts: 1 });
+    expect(list.state.value).toMatchObject({ atTop: true, hasMore: true });
   });
 
   test('stays where it is when its top was let go, unless the server has forgotten the place', async () => {
@@ -240,10 +239,9 @@ describe('a list that is read anew', () => {
     await loadPages(9);
     server.asked = [];
     list.lowestShown = () => 'c420';
-    list.isScrolled = () => true;
     await list.loadFirst();
     expect(pagesAsked()).toEqual(['page 300', 'page 350', 'page 400']);
-    expect(list.state.value).toMatchObject({ atTop: false, hasMore: true, headShifts: 1 });
+    expect(list.state.value).toMatchObject({ atTop: false, hasMore: true });
 
     // While it is read from the top, the link is back.
     server.asked = [];
@@ -253,7 +251,7 @@ describe('a list that is read anew', () => {
     await server.release();
     expect(pagesAsked()).toEqual(['page first', 'page first']);
     expect(ids()).toEqual(Array.from({ length: 50 }, (_, i) => `c${i}`));
-    expect(list.state.value).toMatchObject({ atTop: true, hasMore: true, headShifts: 1 });
+    expect(list.state.value).toMatchObject({ atTop: true, hasMore: true });
   });
 
   test('goes on paging where it was when it fails', async () => {

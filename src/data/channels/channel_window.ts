@@ -74,8 +74,6 @@ export class ChannelWindow {
   keepIds?: () => ReadonlySet<string>;
   /** Set by the view: the channel of the lowest row on screen. */
   lowestShown?: () => string | undefined;
-  /** Set by the view: the first row is out of sight. */
-  isScrolled?: () => boolean;
 
   readonly #client: ChannelWindowClient;
   readonly #repository: ChannelRepository;
@@ -268,8 +266,6 @@ export class ChannelWindow {
   ): void {
     // Only pages that were wanted besides are still awaited.
     if (this.#tail === 'failed' || this.#pages.length === 0) this.#tail = 'none';
-    // Rows came and went above what the member sees.
-    if (this.isScrolled?.() && !this.#wantsTop) this.#headShifts += 1;
     this.#wantsTop = false;
     this.#droppedHead = above;
     this.#pages = answer.pages;

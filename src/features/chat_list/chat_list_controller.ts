@@ -52,9 +52,6 @@ export class ChatListController {
   /** The list has been read once, well or not. */
   readonly loaded = new ValueNotifier(false);
 
-  /** The present order shows what happened in the background. */
-  catchesUp = false;
-
   readonly #setup: ChatListSetup;
   readonly #actions: ChatRowActions;
   readonly #pump?: ChatMosaicPump;
@@ -72,7 +69,6 @@ export class ChatListController {
   readonly #dirtyChannels = new Set<string>();
   readonly #dirtyMembers = new Set<string>();
   #foreground = true;
-  #hasMissed = false;
   #scheduled = false;
   #disposed = false;
 
@@ -133,7 +129,6 @@ export class ChatListController {
 
   setForeground(foreground: boolean): void {
     const isDirty = this.#allDirty || this.#dirtyChannels.size + this.#dirtyMembers.size > 0;
-    if (foreground && !this.#foreground) this.#hasMissed = isDirty;
     this.#foreground = foreground;
     if (isDirty) this.#schedule();
   }
@@ -219,8 +214,6 @@ export class ChatListController {
   }
 
   #flush(): void {
-    this.catchesUp = this.#hasMissed;
-    this.#hasMissed = false;
     const day = new Date().toDateString();
     if (day !== this.#day) this.#allDirty = true;
     if (this.#allDirty || !this.#rebuildDirty()) this.#rebuildAll();

@@ -49,18 +49,39 @@ test('rows of another height leave the one under the bar in its place', () => {
 test('rows that come and go above the screen do not move what is on it', () => {
   const { viewport, scroller } = show(72);
   const keys = Array.from({ length: 300 }, (_, i) => `${i}`);
-  viewport.scrollTo(headHeight + 100 * 72 + 10);
-  viewport.show(keys, { hold: false });
-  viewport.show(keys.slice(50), { hold: true });
-  expect(scroller.scrollTop).toBe(headHeight + 50 * 72 + 10);
-  viewport.show(keys, { hold: true });
-  expect(scroller.scrollTop).toBe(headHeight + 100 * 72 + 10);
+  const start = headHeight + 100 * 72 + 10;
+  viewport.show(keys);
+  viewport.scrollTo(start);
+  const scrolledWith = (order: readonly string[]) => {
+    viewport.show(order);
+    const rows = (scroller.scrollTop - start) / 72;
+    viewport.show(keys);
+    viewport.scrollTo(start);
+    return rows;
+  };
+  expect(scrolledWith(keys.slice(50))).toBe(-50);
+  const risen = (key: string) => [key, ...keys.filter((other) => other !== key)];
+  expect(scrolledWith(risen('200'))).toBe(1);
+  // The few rows on one side of it make room.
+  expect(scrolledWith(risen('108'))).toBe(1);
+  expect(scrolledWith(risen('102'))).toBe(0);
+  // What is deleted on screen leaves a gap that those below it close.
+  expect(scrolledWith(keys.filter((key) => key !== '101'))).toBe(0);
+});
+
+test('who sees the first row sees what comes above it, unless rows had been let go there', () => {
+  const { viewport, scroller } = show(72);
+  viewport.show(['a', 'b', 'c']);
+  viewport.show(['new', 'a', 'b', 'c']);
+  expect(scroller.scrollTop).toBe(0);
+  viewport.show(['0', '1', 'new', 'a', 'b', 'c'], { hold: true });
+  expect(scroller.scrollTop).toBe(2 * 72);
 });
 
 test('counts the rows that are known and not shown yet to what can be scrolled', () => {
   const { viewport } = show(72);
   const keys = Array.from({ length: 350 }, (_, i) => `${i}`);
-  viewport.show(keys.slice(0, 300), { hold: false });
+  viewport.show(keys.slice(0, 300));
   viewport.scrollTo(headHeight + 290 * 72);
   expect(viewport.roomIn(keys.slice(0, 300)).below).toBe(0);
   // The next page is there, and the first one has been let go for it.

@@ -1,5 +1,6 @@
 import { Emitter, ValueNotifier } from '../../core/notifier';
 import { sameValue } from '../../core/same_value';
+import { keyOrderDiff } from './key_order_diff';
 
 /** From `first` up to, and without, `end`. */
 interface RowRange {
@@ -121,20 +122,23 @@ export class RowViewport {
   }
 
   /**
-   * Rows are shown in another order. With `hold`, the visible ones stay where they are on screen, however many came or
-   * went above them.
+   * Rows are shown in another order. Those on screen stay where they are, however many came or went above them; whoever
+   * sees the first row sees what comes there. With `hold`, that row is not the first of all.
    */
-  show(after: readonly string[], { hold }: { hold: boolean }): void {
+  show(after: readonly string[], { hold = false } = {}): void {
     const before = this.order;
     this.order = after;
     // It is measured again only when the browser lays out the list.
     this.rest += (after.length - before.length) * this.rowHeight;
-    if (hold) this.#holdPlace(before, after);
+    if (hold || this.visible.first > 0) this.#holdPlace(before, after);
     this.changes.emit();
   }
 
   #holdPlace(before: readonly string[], after: readonly string[]): void {
     const { first, end } = this.visible;
+    const diff = keyOrderDiff(before, after);
+    // Where one on screen has gone, those below it close the gap.
+    if (diff.change === 'same' || (diff.change === 'removed' && diff.from >= first)) return;
     const moves = before.slice(first, end).flatMap((key, i) => {
       const now = after.indexOf(key);
       return now < 0 ? [] : [now - first - i];

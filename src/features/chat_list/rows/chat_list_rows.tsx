@@ -1,11 +1,4 @@
-import {
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type ReactNode, type RefObject, useEffect, useState } from 'react';
 import type { ChannelWindow } from '../../../data/channels/channel_window';
 import { keyOrderDiff } from '../../../motion/list/key_order_diff';
 import { ListFlip } from '../../../motion/list/list_flip';
@@ -15,7 +8,6 @@ import type { RowViewport } from '../../../motion/list/row_viewport';
 import type { Arrival } from '../../../motion/settle_in';
 import { rowHeightOf } from '../../../widgets/chat_row/chat_list_density';
 import { useTextScale } from '../../../widgets/overlays/overlay_context';
-import type { ChatListController } from '../chat_list_controller';
 import type { RowSetting } from './chat_list_row';
 import styles from './chat_list_rows.module.css';
 import { PresentRows } from './present_rows';
@@ -43,7 +35,6 @@ export function ChatListRows({
   const { shown, done } = useRowLeave(live, (row) => row.value.key);
   const order = shown.map(({ key }) => key);
   const arrivals = useArrivals(order);
-  const isShifted = useWindowShift(order, viewport, channelWindow, controller);
 
   return (
     <div
@@ -52,13 +43,10 @@ export function ChatListRows({
       style={{ height: order.length * rowHeight || undefined }}
     >
       {order.length === 0 && whenEmpty}
-      <ListFlip
-        order={order}
-        follows={(before, after) => !isShifted() && isSmall(before, after)}
-        className={styles.flip}
-      >
+      <ListFlip order={order} follows={isSmall} className={styles.flip}>
         <PresentRows
           {...setting}
+          channelWindow={channelWindow}
           shown={shown}
           arrivals={arrivals}
           viewport={viewport}
@@ -91,30 +79,4 @@ function useArrivals(order: Keys): ReadonlyMap<string, Arrival> {
     if (arrivals.size > 0) setLast((last) => ({ ...last, arrivals: nobody }));
   }, [arrivals]);
   return arrivals;
-}
-
-/**
- * When the loaded part of the list was moved, or while nobody looked, rows came or went above the first one: what is on
- * screen stays there. Answers whether the next order comes from such a move.
- */
-function useWindowShift(
-  order: Keys,
-  viewport: RowViewport,
-  channelWindow: ChannelWindow,
-  controller: ChatListController,
-) {
-  const lastShifts = useRef(channelWindow.state.value.headShifts);
-  const isShifted = () =>
-    channelWindow.state.value.headShifts !== lastShifts.current || isUnseen(controller, viewport);
-  useLayoutEffect(() => {
-    const { headShifts } = channelWindow.state.value;
-    const hold = headShifts !== lastShifts.current || isUnseen(controller, viewport);
-    lastShifts.current = headShifts;
-    viewport.show(order, { hold });
-  }, [order, viewport, channelWindow, controller]);
-  return isShifted;
-}
-
-function isUnseen({ catchesUp }: ChatListController, { visible }: RowViewport): boolean {
-  return catchesUp && visible.first > 0;
 }

@@ -1,6 +1,7 @@
-import { useDeferredValue } from 'react';
+import { useDeferredValue, useLayoutEffect, useRef } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
+import type { ChannelWindow } from '../../../data/channels/channel_window';
 import type { ShownRow } from '../../../motion/list/row_leave';
 import type { RowViewport } from '../../../motion/list/row_viewport';
 import type { Arrival } from '../../../motion/settle_in';
@@ -14,6 +15,7 @@ import { moveWhole } from './move_whole';
 /** How many rows are made ready beyond the screen: more where the list is going. */
 const rowsAhead = 12;
 const rowsBehind = 4;
+type Shown = readonly ShownRow<ValueListenable<ChatRowVm>>[];
 const noRows = { first: 0, end: 0, up: false };
 
 /**
@@ -23,15 +25,18 @@ const noRows = { first: 0, end: 0, up: false };
 export function PresentRows({
   shown,
   arrivals,
+  channelWindow,
   viewport,
   onGone,
   ...setting
 }: {
-  shown: readonly ShownRow<ValueListenable<ChatRowVm>>[];
+  shown: Shown;
   arrivals: ReadonlyMap<string, Arrival>;
+  channelWindow: ChannelWindow;
   viewport: RowViewport;
   onGone: (key: string) => void;
 } & RowSetting) {
+  useHeldPlace(shown, viewport, channelWindow);
   const rowHeight = rowHeightOf(setting.density, useTextScale());
   const onScreen = useValue(viewport.onScreen);
   // The first rows, too, come before those around them.
@@ -69,6 +74,20 @@ export function PresentRows({
         })}
     </div>
   );
+}
+
+/** Here and not in the list, so that the page has been scrolled before the glides are measured. */
+function useHeldPlace(shown: Shown, viewport: RowViewport, channelWindow: ChannelWindow): void {
+  const lastShifts = useRef(channelWindow.state.value.headShifts);
+  useLayoutEffect(() => {
+    const { headShifts } = channelWindow.state.value;
+    const hold = headShifts !== lastShifts.current;
+    lastShifts.current = headShifts;
+    viewport.show(
+      shown.map(({ key }) => key),
+      { hold },
+    );
+  }, [shown, viewport, channelWindow]);
 }
 
 function indexes(first: number, end: number, count: number): number[] {

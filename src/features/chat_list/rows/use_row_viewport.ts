@@ -36,10 +36,8 @@ export function usePaging(
       const key = controller.keys.value.slice(0, viewport.visible.end).at(-1);
       return key === undefined ? undefined : controller.rowOf(key)?.value.channelId;
     };
-    channelWindow.isScrolled = () => viewport.visible.first > 0;
     return () => {
       channelWindow.lowestShown = undefined;
-      channelWindow.isScrolled = undefined;
     };
   }, [viewport, channelWindow, controller]);
   useEffect(() => {
