@@ -384,6 +384,22 @@ describe('single rows', () => {
   });
 
   test.each([
+    ['was opened', async () => {}],
+    ['the list was read', () => list.loadFirst()],
+  ])('a deleted chat is listed only while it is open, also after %s', async (_, happens) => {
+    await list.loadFirst();
+    list.keepIds = () => new Set(['far']);
+    void list.ensure(['far']);
+    await pass(50);
+    await happens();
+    expect(ids()).toContain('far');
+    list.keepIds = undefined;
+    list.chatClosed('far');
+    await pass(0);
+    expect(ids()).not.toContain('far');
+  });
+
+  test.each([
     ['hidden', () => repository.removeChannelLocal('far')],
     ['left out by a newer list', () => list.loadFirst()],
   ])('a late try does not bring back a chat that was %s meanwhile', async (_, go) => {

@@ -91,6 +91,8 @@ export class ChannelWindow {
   #headShifts = 0;
   /** The member wants to see the beginning of the list. */
   #wantsTop = false;
+  /** Are listed though the server's list was not seen to hold them: open chats, which may be deleted ones. */
+  #guests = new Set<string>();
   /** Raised by each first page and at the end of a sign-in: what began before counts no more. */
   #generation = 0;
   /** Raised at the end of a sign-in alone. */
@@ -198,7 +200,13 @@ export class ChannelWindow {
 
   /** Reads these rows with the next batch, listed or not; resolves after it. */
   ensure(channelIds: readonly string[]): Promise<void> {
+    for (const id of channelIds) if (!this.#repository.channelOf(id)) this.#guests.add(id);
     return this.#batches.ensure(channelIds);
+  }
+
+  /** The chat is open no more: if that alone kept it in the list, it goes. */
+  chatClosed(channelId: string): void {
+    if (this.#guests.has(channelId)) this.loadFirst().catch(() => {});
   }
 
   /**
@@ -216,6 +224,7 @@ export class ChannelWindow {
     this.#batches.clear();
     this.#badge.clear();
     this.#forgetPages();
+    this.#guests.clear();
     this.#headShifts = 0;
     this.#wantsTop = false;
     this.#settle();
@@ -309,8 +318,9 @@ export class ChannelWindow {
   /** Reads what stayed or came though the pages do not hold it. */
   #refreshOthers(rows: readonly ChannelSummary[]): void {
     const read = new Set(rows.map(({ id }) => id));
-    const others = this.#repository.channels.filter(({ id }) => !read.has(id));
-    if (others.length > 0) this.#batches.refresh(others.map(({ id }) => id));
+    const others = this.#repository.channels.map(({ id }) => id).filter((id) => !read.has(id));
+    this.#guests = new Set(others);
+    if (others.length > 0) this.#batches.refresh(others);
   }
 
   /** A further page that was wanted while the list was read anew follows on what is loaded now. */

@@ -222,6 +222,7 @@ export class ChatHistory {
 
   dispose(): void {
     this.#disposed = true;
+    this.#setup.channelWindow.chatClosed(this.#channelId);
     for (const end of this.#subscriptions) end();
     this.historyLoading.dispose();
     this.historyFailed.dispose();

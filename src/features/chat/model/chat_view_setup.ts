@@ -17,7 +17,7 @@ export interface ChatViewSetup {
   readonly channelId: string;
   readonly messages: MessageRepository;
   readonly channels: ChannelRepository;
-  readonly channelWindow: Pick<ChannelWindow, 'ensure'>;
+  readonly channelWindow: Pick<ChannelWindow, 'ensure' | 'chatClosed'>;
   readonly members: ChannelMemberDirectory;
   readonly myAgents: MyAgents;
   readonly presence: PresenceRepository;

@@ -119,7 +119,7 @@ export class TestChat {
       channelId,
       auth,
       channels,
-      channelWindow: { ensure: async () => {} },
+      channelWindow: { ensure: async () => {}, chatClosed: () => {} },
       messages,
       myAgents,
       presence,
