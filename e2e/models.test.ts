@@ -106,6 +106,8 @@ test('beside the tab the default line is moved; a refusal moves it back, and an 
   await percent.getByText('79%').waitFor();
   await page.getByText('默认压缩线没改成，已恢复').waitFor();
   await percent.getByText('80%').waitFor();
+  // What the server does counts, also when nobody hears of it.
+  faults.lose('PATCH /api/me/auto-compact', 1);
   await slider.press('ArrowRight');
   const row = page.getByTestId('me-row-autoCompact');
   await row.getByText('81%').waitFor();
@@ -114,6 +116,7 @@ test('beside the tab the default line is moved; a refusal moves it back, and an 
   await late;
   expect(await row.textContent()).toContain('81%');
   expect(world.account('usr_demo').autoCompactPct).toBe(81);
+  faults.lose('PATCH /api/agents/:agentId', 1);
   await page.getByRole('button', { name: '改回默认' }).tap();
   await page.getByText('所有同事都跟随默认').waitFor();
 });

@@ -12,8 +12,26 @@ export async function answerOnce<T>(
   try {
     return await call;
   } catch (error) {
-    const isUnanswered = error instanceof KelvoApiError && error.isUnanswered;
-    if (!isUnanswered || (await isStillToDo().catch(() => true))) throw error;
+    if (!isUnanswered(error) || (await isStillToDo().catch(() => true))) throw error;
     return undefined;
   }
+}
+
+/** For a change whose answer is needed: where that got lost, it is read, and counts if `isDone` finds the change there. */
+export async function answerOrRead<T>(
+  call: Promise<T>,
+  read: () => Promise<T>,
+  isDone: (answer: T) => boolean,
+): Promise<T> {
+  try {
+    return await call;
+  } catch (error) {
+    const now = isUnanswered(error) ? await read().catch(() => undefined) : undefined;
+    if (now === undefined || !isDone(now)) throw error;
+    return now;
+  }
+}
+
+function isUnanswered(error: unknown): boolean {
+  return error instanceof KelvoApiError && error.isUnanswered;
 }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { useProvider } from '../../../core/use_provider';
-import { answerOnce } from '../../../data/answer_once';
+import { answerOrRead } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
@@ -53,10 +53,11 @@ export function useChangeAvatar() {
     setBusy(true);
     try {
       const { avatar: old } = auth.value;
-      const profile = () => client.fetchUserDetail(memberId);
-      const saving = client.uploadAvatar(picture, memberId);
-      await answerOnce(saving, async () => (await profile()).user.avatar === old);
-      const { user } = await saving.catch(profile);
+      const { user } = await answerOrRead(
+        client.uploadAvatar(picture, memberId),
+        () => client.fetchUserDetail(memberId),
+        ({ user }) => user.avatar !== old,
+      );
       auth.applyUserUpdated({ id: memberId, displayName: auth.value.name, avatar: user.avatar });
     } catch (error) {
       reports.failed(FailText.headed(error, '没能更换头像'));

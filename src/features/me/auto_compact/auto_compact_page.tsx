@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
+import { answerOrRead } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
 import * as PlatformProviders from '../../../data/platform_providers';
 import { SkeletonSwap } from '../../../motion/skeleton';
@@ -23,7 +24,8 @@ import { CompactSlider } from './compact_slider';
 /** How full the context of the member's agents may get before it is compacted. */
 export function AutoCompactPage() {
   const client = useProvider(DataProviders.restClient);
-  const settings = useOwned(() => new CompactSettings(client));
+  const reads = useProvider(DataProviders.steadyReads);
+  const settings = useOwned(() => new CompactSettings(client, reads));
   const phase = useRead(settings, (settings) => settings.phase);
   useEffect(() => void settings.load(), [settings]);
   return (
@@ -62,7 +64,11 @@ function DefaultLine({ percent }: { percent: number }) {
       save: async (chosen) => {
         // The last choice is sent after the page has gone, when somebody else may have signed in.
         if (auth.value.memberId !== memberId) throw new Error('signed out');
-        const { defaultPct } = await client.updateMyAutoCompact(chosen);
+        const { defaultPct } = await answerOrRead(
+          client.updateMyAutoCompact(chosen),
+          () => client.getMyAutoCompact({ limit: 1 }),
+          (now) => now.defaultPct === chosen,
+        );
         if (auth.value.memberId === memberId) known.value = defaultPct;
         return defaultPct;
       },

@@ -1,14 +1,19 @@
 import { ChangeNotifier } from '../../../core/notifier';
+import { answerOnce } from '../../../data/answer_once';
+import type { OwnReads } from '../../../data/link/steady_reads';
 import type { MyAutoCompactAgentItem, MyAutoCompactView } from '../../../protocol/my_settings';
 
 interface CompactClient {
-  getMyAutoCompact(page?: { cursor?: string }): Promise<MyAutoCompactView>;
+  getMyAutoCompact(page?: { cursor?: string; limit?: number }): Promise<MyAutoCompactView>;
   resetAgentAutoCompact(agentId: string): Promise<void>;
 }
+
+const mostAtOnce = 200;
 
 /** The default line as the page found it, and the agents that have one of their own. */
 export class CompactSettings extends ChangeNotifier {
   readonly #client: CompactClient;
+  readonly #reads: OwnReads;
   phase: 'loading' | 'ready' | 'failed' = 'loading';
   defaultPct = 0;
   agents: readonly MyAutoCompactAgentItem[] = [];
@@ -20,9 +25,10 @@ export class CompactSettings extends ChangeNotifier {
   #nextCursor: string | undefined;
   #disposed = false;
 
-  constructor(client: CompactClient) {
+  constructor(client: CompactClient, reads: OwnReads) {
     super();
     this.#client = client;
+    this.#reads = reads;
   }
 
   get hasMore(): boolean {
@@ -34,15 +40,8 @@ export class CompactSettings extends ChangeNotifier {
   }
 
   /** Also after a failure. Never fails. */
-  async load(): Promise<void> {
-    const view = await this.#client.getMyAutoCompact().catch(() => undefined);
-    if (this.#disposed) return;
-    this.phase = view ? 'ready' : 'failed';
-    if (view) {
-      this.defaultPct = view.defaultPct;
-      this.#append(view);
-    }
-    this.notify();
+  load(): Promise<void> {
+    return this.#reads.readFor(this, () => this.#loadFirst());
   }
 
   /** The next page, also after it failed. */
@@ -66,7 +65,10 @@ export class CompactSettings extends ChangeNotifier {
     this.reverting = agentId;
     this.notify();
     try {
-      await this.#client.resetAgentAutoCompact(agentId);
+      await answerOnce(this.#client.resetAgentAutoCompact(agentId), async () => {
+        const { agents, nextCursor } = await this.#client.getMyAutoCompact({ limit: mostAtOnce });
+        return nextCursor !== undefined || agents.some((agent) => agent.agentId === agentId);
+      });
       this.#leaving.add(agentId);
     } finally {
       this.reverting = undefined;
@@ -83,7 +85,23 @@ export class CompactSettings extends ChangeNotifier {
 
   override dispose(): void {
     this.#disposed = true;
+    this.#reads.stopTrying(this);
     super.dispose();
+  }
+
+  async #loadFirst(): Promise<void> {
+    try {
+      const view = await this.#client.getMyAutoCompact();
+      this.defaultPct = view.defaultPct;
+      this.#append(view);
+      this.phase = 'ready';
+    } catch (error) {
+      if (this.#disposed) return;
+      this.phase = 'failed';
+      throw error;
+    } finally {
+      this.notify();
+    }
   }
 
   #append({ agents, nextCursor }: MyAutoCompactView): void {

@@ -1,8 +1,9 @@
 import * as FailText from '../../../core/fail_text';
 import { ValueNotifier } from '../../../core/notifier';
+import { answerOrRead } from '../../../data/answer_once';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import type { OwnReads } from '../../../data/link/steady_reads';
-import type { AgentModelView } from '../../../protocol/model';
+import { type AgentModelView, currentRef } from '../../../protocol/model';
 import type { ModelPickerGroupVm } from './model_picker_groups';
 import * as ModelPickerGroups from './model_picker_groups';
 
@@ -13,7 +14,7 @@ type ModelSources = Pick<
 
 interface ModelChoiceSetup {
   readonly client: ModelSources &
-    Pick<KelvoRestClient, 'listSubscriptionModels' | 'updateAgentModelRef'>;
+    Pick<KelvoRestClient, 'listSubscriptionModels' | 'updateAgentModelRef' | 'getAgent'>;
   readonly reads: OwnReads;
   readonly agentId: string;
   /** The platform's models come after the others, with this caption. */
@@ -50,7 +51,11 @@ export class ModelChoice {
     const { client, agentId } = this.#setup;
     this.pending.value = ref;
     try {
-      return await client.updateAgentModelRef(agentId, ref);
+      return await answerOrRead(
+        client.updateAgentModelRef(agentId, ref),
+        () => client.getAgent(agentId),
+        (agent) => currentRef(agent) === ref,
+      );
     } catch (error) {
       this.pending.value = undefined;
       throw error;

@@ -30,6 +30,7 @@ async function showPicker(request: Partial<ModelPickerRequest> = {}) {
     ),
     listSubscriptionModels: vi.fn(async () => SubscriptionModelsView.fromJson({})),
     updateAgentModelRef: vi.fn<(id: string, ref: string) => Promise<AgentModelView>>(),
+    getAgent: vi.fn(async () => current),
     fetchModelVendors: () => Promise.reject(new Error('offline')),
   };
   const container = new ProviderContainer([
@@ -90,6 +91,16 @@ test('models that could not be read come by themselves', async () => {
   await open();
   await expect.element(screen.getByText(failure.error)).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'Lite' })).toBeVisible();
+});
+
+test('the model counts as chosen when only the word for it got lost', async () => {
+  const { screen, client, picked, open } = await showPicker();
+  client.updateAgentModelRef.mockRejectedValue(KelvoApiError.noReply());
+  const agent = AgentModelView.of({ modelRef: 'p2', modelState: 'ok' });
+  client.getAgent.mockResolvedValue(agent);
+  await open();
+  await screen.getByRole('button', { name: 'Lite' }).click();
+  await expect.poll(() => picked.mock.calls).toEqual([[{ agent, name: 'Lite' }]]);
 });
 
 test('a short pull at its head closes the sheet', async () => {
