@@ -18,7 +18,8 @@ import type {
   ProjectTaskPatch,
 } from '../../protocol/project_task_edit';
 import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
-import { answeredTask, confirmedChange, isPatched } from './confirmed_change';
+import { answerOrRead } from '../answer_once';
+import { answeredTask, isPatched } from './changed_task';
 import { newProjects, newTasks, type ProjectDraft } from './made_in_projects';
 import type { NamedChange, ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectReads, type ReadsSetup } from './project_reads';
@@ -140,29 +141,32 @@ export class ProjectRepository extends ProjectReads {
     taskId: string,
     patch: ProjectTaskPatch | ProjectTaskContentPatch,
   ): Promise<ProjectTaskView> {
-    const task = await confirmedChange(this.client.updateProjectTask(taskId, patch), {
-      read: () => this.client.getProjectTask(taskId),
-      isMade: (task) => isPatched(task, patch),
-    });
+    const task = await answerOrRead(
+      this.client.updateProjectTask(taskId, patch),
+      () => this.client.getProjectTask(taskId),
+      (task) => isPatched(task, patch),
+    );
     return this.#written(task);
   }
 
   async completeProjectTask(taskId: string, summary: string): Promise<ProjectTaskView> {
-    const task = await confirmedChange(this.client.completeProjectTask(taskId, summary), {
-      read: () => this.client.getProjectTask(taskId),
-      isMade: (task) => task.status === 'done' && task.summary === summary,
-    });
+    const task = await answerOrRead(
+      this.client.completeProjectTask(taskId, summary),
+      () => this.client.getProjectTask(taskId),
+      (task) => task.status === 'done' && task.summary === summary,
+    );
     return this.#written(task);
   }
 
   async releaseHeldTask(taskId: string): Promise<ProjectTaskReleaseResult> {
-    const result = await confirmedChange(this.client.releaseHeldTask(taskId), {
-      read: async () => ({
+    const result = await answerOrRead(
+      this.client.releaseHeldTask(taskId),
+      async () => ({
         task: await this.client.getProjectTask(taskId),
         releasedDownstream: [],
       }),
-      isMade: ({ task }) => task.status === 'done' && !task.hold.held,
-    });
+      ({ task }) => task.status === 'done' && !task.hold.held,
+    );
     this.#written(result.task);
     return result;
   }
@@ -197,10 +201,11 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async cancelMission(missionId: string): Promise<MissionView> {
-    const mission = await confirmedChange(this.client.cancelMission(missionId), {
-      read: () => this.#missionNow(missionId),
-      isMade: ({ status }) => status === 'cancelled',
-    });
+    const mission = await answerOrRead(
+      this.client.cancelMission(missionId),
+      () => this.#missionNow(missionId),
+      ({ status }) => status === 'cancelled',
+    );
     const { projectId } = mission;
     this.laneStores.get(projectId)?.applyTaskPush({ bulk: true });
     this.#changed(projectId, 'mission_changed');
@@ -209,10 +214,11 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async setMissionSwarm(missionId: string, swarm: boolean): Promise<MissionView> {
-    const mission = await confirmedChange(this.client.patchMissionSwarm(missionId, swarm), {
-      read: () => this.#missionNow(missionId),
-      isMade: (mission) => mission.swarm === swarm,
-    });
+    const mission = await answerOrRead(
+      this.client.patchMissionSwarm(missionId, swarm),
+      () => this.#missionNow(missionId),
+      (mission) => mission.swarm === swarm,
+    );
     this.#news.enqueue(mission.projectId, 'mission_changed');
     return mission;
   }

@@ -1,23 +1,7 @@
-import { KelvoApiError } from '../../core/kelvo_api_error';
 import type { ProjectTaskView } from '../../protocol/project_task';
 import type { ProjectTaskPatch } from '../../protocol/project_task_edit';
 import { isReplyOf } from '../../protocol/project_task_input';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
-
-/** What a change has made of a record: where nobody confirmed it, the record itself tells whether it was made. */
-export async function confirmedChange<T>(
-  change: Promise<T>,
-  { read, isMade }: { read(): Promise<T>; isMade(record: T): boolean },
-): Promise<T> {
-  try {
-    return await change;
-  } catch (error) {
-    if (!(error instanceof KelvoApiError && error.isUnanswered)) throw error;
-    const record = await read().catch(() => undefined);
-    if (!record || !isMade(record)) throw error;
-    return record;
-  }
-}
 
 /**
  * The task as it is now, if it was this answer of the member that settled its question: it may have arrived though
