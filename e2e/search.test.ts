@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { Message } from '../server/world/message';
 import { post } from '../server/world/posting';
-import { journeyApp } from './support/journey_app';
+import { devices, journeyApp } from './support/journey_app';
 
 const app = journeyApp();
 const groupId = 'ch_product';
@@ -115,4 +115,17 @@ test('on a tablet the search takes the place of the chat, and gives it back', as
   await fieldOf(page).waitFor();
   await page.getByRole('button', { name: '取消' }).tap();
   await seeIn(page, old);
+});
+
+test('who reads far back on a tablet goes on there when its window becomes that of a phone', async () => {
+  const old = oldMessage();
+  const page = await app.open({ device: 'pad' });
+  await page.getByRole('button', { name: '搜索' }).tap();
+  await fieldOf(page).pressSequentially('蓝色抽屉');
+  await hitsOf(page).tap();
+  await seeIn(page, old);
+  await page.setViewportSize(devices.phone);
+  await page.getByRole('button', { name: '返回' }).waitFor();
+  await page.locator(`[data-key="msg-${old.id}"]`).waitFor({ state: 'attached' });
+  await page.getByRole('button', { name: '回到最新' }).waitFor();
 });

@@ -26,8 +26,9 @@ function shellOn({ pad = false, tab = 'messages' as HomeTab, covered = false, be
         clearMentioned: (id) => calls.push(`read mention ${id}`),
       },
       capture: (id) => calls.push(`capture ${id}`),
-      pushChat: ({ channelId, title }, { instant } = { instant: false }) => {
-        calls.push(`push ${channelId} ${title}${instant ? ' at once' : ''}`);
+      pushChat: ({ channelId, title, locateMessageId }, { instant } = { instant: false }) => {
+        const place = locateMessageId ? ` at ${locateMessageId}` : '';
+        calls.push(`push ${channelId} ${title}${place}${instant ? ' at once' : ''}`);
         entries.value = [channelId];
       },
       pushProject: ({ projectId, taskId }) => calls.push(`push ${projectId} ${taskId}`),
@@ -100,7 +101,8 @@ test.each<[string, { tab?: HomeTab; covered?: boolean; beside?: boolean }, strin
   ['behind settings is closed', { beside: true }, []],
 ])('a chat of the pane that is %s when the window becomes a phone', (_, place, expected) => {
   const { shell, padChat, calls } = shellOn({ pad: true, ...place });
-  padChat.value = { ...wei, locateSeq: 0 };
+  // By now the member may have scrolled away from the message that they had looked for.
+  padChat.value = { ...wei, locateMessageId: 'm1', locateSeq: 1 };
   shell.changeForm(true);
   expect(padChat.value).toBeDefined();
   shell.changeForm(false);

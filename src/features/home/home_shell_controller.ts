@@ -125,7 +125,9 @@ export class HomeShellController {
       this.tab.value !== 'project' && !isPadChatCovered() && pages.entries.value.length === 0;
     if (inSight) capture(chat.channelId);
     padChat.value = undefined;
-    if (inSight) pushChat(chat, { instant: true });
+    const { channelId, title } = chat;
+    // Not to the message that it was opened at: the member may have scrolled on from there.
+    if (inSight) pushChat({ channelId, title }, { instant: true });
   }
 
   #titleOf(channelId: string): string {

@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { ChatHandover } from './chat_handover';
 
-const chatAt = (offset: number) => ({ flushDraft: vi.fn(), readOffset: () => offset });
+const chatAt = (offset: number) => {
+  const letGo = vi.fn();
+  return { flushDraft: vi.fn(), readOffset: () => offset, hold: vi.fn(() => letGo), letGo };
+};
 
 test('the next page begins where the last one was, however often it is made', () => {
   const handover = new ChatHandover();
@@ -15,8 +18,11 @@ test('the next page begins where the last one was, however often it is made', ()
     [undefined, 120],
     [undefined, 120],
   ]);
+  expect(chat.hold).toHaveBeenCalledOnce();
+  expect(chat.letGo).not.toHaveBeenCalled();
   handover.registerActive('c', chatAt(120));
   expect(places()).toEqual([undefined, undefined]);
+  expect(chat.letGo).toHaveBeenCalledOnce();
 });
 
 test('a chat at its newest message leaves no place', () => {

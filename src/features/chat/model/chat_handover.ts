@@ -7,6 +7,8 @@ export interface ChatInLayout {
   flushDraft(): void;
   /** How far the list is scrolled away from the newest message. */
   readOffset(): number;
+  /** What it shows, maybe far back, stays in hand until the function is called. */
+  hold(): Unsubscribe;
 }
 
 /**
@@ -16,12 +18,12 @@ export interface ChatInLayout {
 export class ChatHandover {
   readonly #open = new Map<string, ChatInLayout>();
   readonly #shells = new Set<{ onExpandToChat: () => void }>();
-  #pending?: { readonly channelId: string; readonly offset: number };
+  #pending?: { readonly channelId: string; readonly offset: number; readonly letGo: Unsubscribe };
 
   /** The page of the channel; a newer one takes its place, and ending the old one then changes nothing. */
   registerActive(channelId: string, chat: ChatInLayout): Unsubscribe {
     this.#open.set(channelId, chat);
-    if (this.#pending?.channelId === channelId) this.#pending = undefined;
+    if (this.#pending?.channelId === channelId) this.#endPending();
     return () => {
       if (this.#open.get(channelId) === chat) this.#open.delete(channelId);
     };
@@ -33,7 +35,10 @@ export class ChatHandover {
     if (!chat) return;
     chat.flushDraft();
     const offset = chat.readOffset();
-    if (offset > 0) this.#pending = { channelId, offset };
+    if (offset <= 0) return;
+    this.#endPending();
+    // The old page may be gone for a while before the new one stands.
+    this.#pending = { channelId, offset, letGo: chat.hold() };
   }
 
   /** Where the new page begins, told until it is there; undefined at the newest message. */
@@ -54,6 +59,11 @@ export class ChatHandover {
 
   notifyExpandedToChat(): void {
     for (const { onExpandToChat } of [...this.#shells]) onExpandToChat();
+  }
+
+  #endPending(): void {
+    this.#pending?.letGo();
+    this.#pending = undefined;
   }
 }
 

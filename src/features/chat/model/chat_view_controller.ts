@@ -214,6 +214,13 @@ export class ChatViewController {
     return showOnTop(resync, { channelId, onUncovered: () => this.#catchUp() });
   }
 
+  /** Its messages stay as they are, also those around one far back, until the function is called. */
+  hold(): Unsubscribe {
+    const { messages, channelId } = this.#setup;
+    messages.openChannel(channelId);
+    return () => messages.closeChannel(channelId);
+  }
+
   /** Whether the member can see the app; what was missed is told as one "reset". */
   setForeground(foreground: boolean): void {
     this.#foreground = foreground;

@@ -65,6 +65,7 @@ export class OpenConversation implements ChatPageSeam {
       this.#setup.handover.registerActive(this.channelId, {
         flushDraft: () => this.composer.value?.saveDraft(),
         readOffset: () => this.scroll.offset,
+        hold: () => this.chat.hold(),
       }),
     ];
     return () => {
