@@ -168,6 +168,18 @@ test('the list comes also while there is no live link', async () => {
   await rowOf(page, chatAt(0)).waitFor();
 });
 
+test('a list that cannot be read says so where its rows would be', async () => {
+  const { faults } = app.server;
+  faults.refuseSockets = true;
+  faults.cut('GET /api/channels');
+  const page = await app.open();
+  const retry = page.getByRole('button', { name: '重试' });
+  await expect.poll(async () => (await retry.boundingBox())?.y).toBeLessThan(300);
+  faults.clear();
+  await retry.tap();
+  await rowOf(page, chatAt(0)).waitFor();
+});
+
 test('swiped rows are muted, pinned and deleted; what the server refuses is undone', async () => {
   const page = await app.open();
   const chat = chatAt(1);

@@ -78,7 +78,9 @@ export function ChatListPage({
   });
   const loaded = useValue(controller.loaded);
   const empty = useRead(controller.keys, () => controller.keys.value.length === 0);
-  const waiting = useBusyGrace(empty && !loaded);
+  const { tail } = useValue(channelWindow.state);
+  // What has failed is told where the rows would be, and not below the screen.
+  const waiting = useBusyGrace(empty && !loaded && tail !== 'failed');
   useFirstScreen(loaded);
   useEffect(() => {
     // What was swiped open would stay open unseen.
@@ -90,7 +92,6 @@ export function ChatListPage({
   const onAction = useRowActions(controller);
   const onMenu = useRowMenu({ density, picture });
   const solid = useReduceTransparency();
-  const { tail } = useValue(channelWindow.state);
   const docked = useTabBarDocked();
   const bottomReserve = useBottomReserve(density, docked);
   return (
