@@ -140,6 +140,7 @@ export function ChatListPage({
           {tail !== 'none' && (
             <KelvoListTail
               failed={tail === 'failed'}
+              narrow={density === 'avatar'}
               onRetry={() => void channelWindow.retryMore()}
             />
           )}

@@ -8,14 +8,17 @@ import styles from './list_tail.module.css';
 export function KelvoListTail({
   failed,
   text = failed ? '加载失败' : '加载更多…',
+  narrow = false,
   onRetry,
 }: {
   failed: boolean;
   text?: string;
+  /** In a list of avatars alone, where text and button don't fit beside each other. */
+  narrow?: boolean;
   onRetry?: () => void;
 }) {
   return (
-    <div className={styles.tail} role="status">
+    <div className={styles.tail} data-narrow={narrow || undefined} role="status">
       {failed ? (
         <>
           <span className={styles.alert}>
