@@ -167,6 +167,15 @@ test('a signature that the device knows can be changed before the server tells i
   await expect.poll(() => user.signature).toBe('改一改');
 });
 
+test('the row for a promotion code comes once the server tells of it', async () => {
+  const { faults } = app.server;
+  const prepare = () => faults.fail('GET /api/me/promo-backfill', 500);
+  const page = await openTab({ prepare });
+  await page.getByTestId('me-row-devices').getByText(/台$/).waitFor();
+  faults.clear();
+  await page.getByTestId('promo-open').waitFor();
+});
+
 test('the line at which agents compact holds when the page is left at once; scrolling past it changes nothing', async () => {
   const { world } = app.server;
   const page = await openTab();

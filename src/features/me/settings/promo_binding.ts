@@ -26,9 +26,10 @@ export class PromoBinding {
     this.#setup = setup;
   }
 
+  /** Fails with the server's error. */
   async load(): Promise<PromoBackfillView> {
     const { client, isShown, onView } = this.#setup;
-    const view = await client.getPromoBackfill().catch(() => ({ state: 'hidden' }) as const);
+    const view = await client.getPromoBackfill();
     if (isShown()) onView(view);
     return view;
   }
@@ -101,11 +102,9 @@ export class PromoBinding {
       return code;
     }
     if (view || PromoTexts.isOver(failure)) {
-      const now = await this.load();
-      if (isShown() && now.state === 'hidden') {
-        reports.failed('已经过了补填期限，不能再填推广码。');
-      }
-      return undefined;
+      const now = await this.load().catch(() => undefined);
+      if (now?.state === 'hidden') reports.failed('已经过了补填期限，不能再填推广码。');
+      if (now) return undefined;
     }
     reports.failed(FailText.reason(failure));
     return undefined;

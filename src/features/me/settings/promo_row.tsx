@@ -26,7 +26,11 @@ export function MePromoRow({ topDivider }: { topDivider: boolean }) {
     onView: setView,
   };
   const [binding] = useState(() => new PromoBinding(setup));
-  useEffect(() => void binding.load(), [binding]);
+  const reads = useProvider(DataProviders.steadyReads);
+  useEffect(() => {
+    void reads.readFor(binding, () => binding.load());
+    return () => reads.stopTrying(binding);
+  }, [reads, binding]);
   if (view.state === 'hidden') return null;
   return (
     <ArriveFade key={view.state}>
