@@ -3,13 +3,14 @@ import { ValueNotifier } from '../../../core/notifier';
 import { SessionGovernor } from '../../../data/link/session_governor';
 import { MediaCaptureGateway } from '../../../data/media/media_capture_gateway';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
+import { ClientMsgRejectedEnvelope } from '../../../protocol/server_envelopes';
 import { TestChat } from '../testing/test_chat';
 import { startDrafts } from '../testing/test_drafts';
 import { ComposerState } from './composer_state';
 import { DraftExtras } from './draft_extras';
 
-test('what was sent does not come back with a page of the same chat that leaves late', () => {
-  const chat = new TestChat();
+/** `open` makes the composer of one more page of the chat. */
+function pagesOf(chat: TestChat, pick: () => Promise<File | undefined> = async () => undefined) {
   const { channels, messages, members } = chat;
   const storage = new MemoryKeyValueStorage();
   const { drafts, refused } = startDrafts({ storage, messages, channels, members });
@@ -25,7 +26,7 @@ test('what was sent does not come back with a page of the same chat that leaves 
     openProfile: () => {},
   };
   const gateway = new MediaCaptureGateway({
-    picker: { pick: async () => undefined },
+    picker: { pick },
     imageSizeOf: async () => undefined,
     createRecorder: () => expect.unreachable(),
   });
@@ -45,7 +46,12 @@ test('what was sent does not come back with a page of the same chat that leaves 
     });
     return { composer, leave: composer.start() };
   };
+  return open;
+}
 
+test('what was sent does not come back with a page of the same chat that leaves late', () => {
+  const chat = new TestChat();
+  const open = pagesOf(chat);
   const first = open();
   first.composer.input.set('我到了');
   first.composer.saveDraft();
@@ -54,6 +60,30 @@ test('what was sent does not come back with a page of the same chat that leaves 
   second.composer.send();
   expect(chat.frames.map(({ text }) => text)).toEqual(['我到了']);
   first.leave();
-  expect(channels.draftOf('c')).toBe('');
+  expect(chat.channels.draftOf('c')).toBe('');
   second.leave();
+});
+
+test('a picture that comes when its page is gone waits on the next page of the chat', async () => {
+  const picture = new File(['…'], '图.png', { type: 'image/png' });
+  const open = pagesOf(new TestChat(), async () => picture);
+  const first = open();
+  const picking = first.composer.stageImage(false);
+  first.leave();
+  const { composer } = open();
+  await picking;
+  expect(composer.staged.value.map(({ image }) => image.file)).toEqual([picture]);
+});
+
+test('what is refused where nothing can be written any more stays in the chat', async () => {
+  const chat = new TestChat({ channelType: 'group' });
+  const { composer } = pagesOf(chat)();
+  composer.input.set('写了很久的一段话');
+  composer.send();
+  chat.channels.applyLeft('c');
+  await Promise.resolve();
+  const clientMsgId = chat.frames[0]?.clientMsgId;
+  chat.messages.applyRejected(ClientMsgRejectedEnvelope.of({ channelId: 'c', clientMsgId }));
+  expect(composer.input.text.value).toBe('');
+  expect(chat.messages.sendStateOf(`local-${clientMsgId}`)).toBe('failed');
 });

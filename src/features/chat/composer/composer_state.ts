@@ -12,7 +12,7 @@ import type { Message } from '../../../protocol/message';
 import type { ChatPageSeam } from '../chat_page_seam';
 import { messageKeyOf } from '../model/chat_row_list';
 import type { ChatViewController } from '../model/chat_view_controller';
-import type { DraftExtras } from './draft_extras';
+import type { DraftExtras, StagedImage } from './draft_extras';
 import type { KeptDrafts, PickedMention } from './kept_drafts';
 import { MentionChoice } from './mention_choice';
 import { MessageInput } from './message_input';
@@ -28,12 +28,6 @@ export interface ComposerSetup {
   readonly members: ChannelMemberDirectory;
   readonly gateway: MediaCaptureGateway;
   readonly governor: Pick<SessionGovernor.SessionGovernor, 'stop'>;
-}
-
-/** A picture that waits to be sent. */
-export interface StagedImage {
-  readonly id: number;
-  readonly image: PickedMediaFile;
 }
 
 /** What went with a message, to be had back if the server refuses it. */
@@ -59,7 +53,6 @@ export class ComposerState {
   readonly #noted: OpenComposer;
   readonly #memberId: string | undefined;
   readonly #sent = new Map<string, SentExtras>();
-  #images: number;
   /** All that is written, where the member only took it over. */
   #added?: string;
   #live = false;
@@ -68,12 +61,7 @@ export class ComposerState {
     this.#setup = setup;
     const { chat, page, drafts, extras, members, gateway } = setup;
     this.#memberId = chat.memberId;
-    const staged = extras.images.get(chat.channelId) ?? [];
-    this.#images = staged.at(-1)?.id ?? 0;
-    this.staged = new ValueNotifier(staged);
-    this.staged.listen((images) => {
-      if (this.#isOwn) extras.images.set(chat.channelId, images);
-    });
+    this.staged = extras.imagesOf(chat.channelId);
     this.mentionChoice = new MentionChoice({
       input: this.input,
       isGroup: () => chat.header.value?.isGroup ?? false,
@@ -181,12 +169,11 @@ export class ComposerState {
   /** Lets the member choose a picture, or take one, that goes with the next message. */
   async stageImage(camera: boolean): Promise<void> {
     const { file, error } = await this.#setup.gateway.pickImage(camera);
+    if (file) this.#stage(file);
     if (!this.#live) return;
     if (error) this.#setup.page.hint(error);
-    if (!file) return;
     // Where a finger is held to speak, there is no button to send it.
-    this.voiceMode.value = false;
-    this.#stage(file);
+    if (file) this.voiceMode.value = false;
   }
 
   unstage(id: number): void {
@@ -239,7 +226,7 @@ export class ComposerState {
   }
 
   #stage(image: PickedMediaFile): void {
-    this.staged.value = [...this.staged.value, { id: ++this.#images, image }];
+    this.#setup.extras.stage(this.staged, image);
   }
 
   /** Once the quoted message is recalled, nothing is left to quote. */
@@ -279,6 +266,8 @@ export class ComposerState {
   /** The server refused a message, and it has left the chat: the member has its words back. */
   #takeBack({ id, text, media, replyTo }: Message, known: readonly PickedMention[]): boolean {
     const { page, chat } = this.#setup;
+    // Where nothing can be written, nobody would see them.
+    if (chat.blockedText.value !== undefined) return false;
     const quoted = replyTo && chat.messageRows.messageOf(messageKeyOf(replyTo.id));
     const sent = this.#sent.get(id) ?? { mentions: known, replyTarget: quoted };
     const { mentions, replyTarget, image }: SentExtras = sent;

@@ -24,7 +24,7 @@ interface RefusedMessagesSetup {
 
 export interface OpenComposer {
   readonly channelId: string;
-  /** Adds a message that the server refused to what is written; false when its file has no place there. */
+  /** Adds a message that the server refused to what is written; false when it has no place there. */
   readonly takeBack: (refused: Message, mentions: readonly PickedMention[]) => boolean;
 }
 
@@ -62,8 +62,9 @@ export class RefusedMessages {
     const { channels, drafts, messages } = this.#setup;
     const { echo } = refused;
     const mentions = this.#mentionsOf(echo);
-    if (this.#composerOf(channelId)?.takeBack(echo, mentions)) return;
-    if (echo.media) {
+    const composer = this.#composerOf(channelId);
+    if (composer?.takeBack(echo, mentions)) return;
+    if (composer || echo.media) {
       messages.own.bringBack({ ...refused, state: 'failed', sentAt: undefined });
       return;
     }

@@ -6,7 +6,7 @@ import { Pressable } from '../../../motion/pressable';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import * as ChatFileKind from '../media/chat_file_kind';
-import type { StagedImage } from './composer_state';
+import type { StagedImage } from './draft_extras';
 import styles from './staged_bar.module.css';
 
 const side = 64;
