@@ -128,18 +128,25 @@ test('an open chat moves with the window between a page of its own and the pane 
   await emptyPane.waitFor();
 });
 
-test('a link that stays away is told until it is back, over no title', async () => {
+test('a link that stays away is told until it is back, over no title, and no row moves', async () => {
   const page = await app.open();
   const banner = page.getByText('连接已断开，正在重连…');
   await list(page).waitFor();
   expect(await banner.count()).toBe(0);
+  const place = await list(page).boundingBox();
   app.server.faults.refuseSockets = true;
   app.server.faults.dropSockets();
   await banner.waitFor();
-  await page.getByRole('button', { name: /^通讯录/ }).tap();
-  const title = page.getByRole('heading', { name: '通讯录' });
-  const { y = 0, height = 0 } = (await banner.boundingBox()) ?? {};
-  await expect.poll(async () => (await title.boundingBox())?.y).toBeGreaterThan(y + height);
+  for (const name of ['消息', '通讯录', '项目']) {
+    await page.getByRole('button', { name: new RegExp(`^${name}`) }).tap();
+    const title = page.getByRole('heading', { name, exact: true }).getByText(name).last();
+    const isFree = async () => {
+      const { y = 0, height = 0 } = (await title.boundingBox()) ?? {};
+      return y >= 0 && y + height <= ((await banner.boundingBox())?.y ?? 0);
+    };
+    await expect.poll(isFree).toBe(true);
+    if (name === '消息') expect(await list(page).boundingBox()).toEqual(place);
+  }
   app.server.faults.refuseSockets = false;
   await banner.waitFor({ state: 'detached' });
 });

@@ -6,16 +6,14 @@ import { SearchEntry } from './search_entry';
 
 interface HeadProps {
   density: ChatListDensity;
-  /** It has scrolled away. */
-  collapsed: boolean;
   query: ValueListenable<string | undefined>;
   onSearch: () => void;
 }
 
 /** What the list begins with: its title, where there is room for one, and the search. */
-export function ChatListHead({ density, collapsed, query, onSearch }: HeadProps) {
+export function ChatListHead({ density, query, onSearch }: HeadProps) {
   return (
-    <header className={styles.head} data-density={density} data-collapsed={collapsed || undefined}>
+    <header className={styles.head} data-density={density}>
       {density === 'full' && <h1 className={styles.title}>消息</h1>}
       <SearchEntry query={query} density={density} onClick={onSearch} />
     </header>

@@ -112,12 +112,7 @@ export function ChatListPage({
           {landscape ? (
             <div style={{ height: barBottom }} />
           ) : (
-            <ChatListHead
-              density={density}
-              collapsed={collapsed}
-              query={searchQuery}
-              onSearch={onSearch}
-            />
+            <ChatListHead density={density} query={searchQuery} onSearch={onSearch} />
           )}
           <ArriveFade arrive={false} token={`${density} ${waiting}`}>
             <ChatListRows

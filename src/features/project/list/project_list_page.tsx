@@ -84,7 +84,8 @@ function Heading({ scrollToTopSignal }: Pick<ProjectsTabProps, 'scrollToTopSigna
       }}
       className={styles.title}
     >
-      项目
+      {/* The bar watches where the heading itself is. */}
+      <span className={styles.titleText}>项目</span>
     </h2>
   );
 }
