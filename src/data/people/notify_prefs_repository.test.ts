@@ -94,6 +94,14 @@ test('a switch shows what the server has when the word for a write got lost', as
   await vi.waitFor(() => expect(prefs.hideDetail).toBe(true));
 });
 
+test('a switch that another device turns back meanwhile shows what the server has in the end', async () => {
+  const other = { hideDetail: false, peer: { peerId: 'ann', hidden: false } };
+  const writes = [prefs.setHideDetail(true), prefs.setPeerHidden('ann', true)];
+  prefs.applyUpdated(ClientNotifyPrefsUpdatedEnvelope.of(other));
+  await Promise.all(writes);
+  await vi.waitFor(() => expect(state()).toEqual([false, false]));
+});
+
 test('what began under one sign-in never touches the next', async () => {
   const answer = later();
   const begun = [prefs.refresh(), prefs.setHideDetail(true), prefs.setPeerHidden('ann', true)];

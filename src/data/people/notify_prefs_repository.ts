@@ -18,6 +18,9 @@ interface PrefsChange {
   readonly peer?: NotifyPrefsPeer;
 }
 
+/** In place of a peer's id, for `hideDetail`. */
+const allPeers = '';
+
 const defaults: Prefs = { hideDetail: false, hiddenPeers: new Set() };
 
 /**
@@ -32,6 +35,8 @@ export class NotifyPrefsRepository extends ChangeNotifier {
   #meanwhile?: PrefsChange[];
   #writingHideDetail = false;
   readonly #writingPeers = new Set<string>();
+  /** What another device has changed while it is being written here: only the server knows which change came last. */
+  readonly #contested = new Set<string>();
   /** Rises at the end of a sign-in: answers from before are dropped. */
   #signIn = 0;
 
@@ -74,6 +79,10 @@ export class NotifyPrefsRepository extends ChangeNotifier {
   }
 
   applyUpdated({ hideDetail, peer }: ClientNotifyPrefsUpdatedEnvelope): void {
+    if (this.#writingHideDetail && hideDetail === !this.hideDetail) this.#contested.add(allPeers);
+    if (peer && this.#writingPeers.has(peer.peerId)) {
+      if (peer.hidden !== this.isPeerHidden(peer.peerId)) this.#contested.add(peer.peerId);
+    }
     this.#record({ hideDetail, peer });
     this.#change({ hideDetail, peer });
   }
@@ -84,11 +93,13 @@ export class NotifyPrefsRepository extends ChangeNotifier {
     const signIn = this.#signIn;
     const old = this.#prefs.hideDetail;
     this.#writingHideDetail = true;
+    this.#contested.delete(allPeers);
     this.#change({ hideDetail });
     try {
       const view = await this.#client.updateMyNotifyHideDetail(hideDetail);
       if (signIn !== this.#signIn) return;
       this.#writingHideDetail = false;
+      if (this.#contested.delete(allPeers)) return this.#readBack();
       this.#record({ hideDetail: view.hideDetail });
       this.#takeView(view);
     } catch (error) {
@@ -107,11 +118,13 @@ export class NotifyPrefsRepository extends ChangeNotifier {
     const signIn = this.#signIn;
     const old = this.isPeerHidden(peerId);
     this.#writingPeers.add(peerId);
+    this.#contested.delete(peerId);
     this.#change({ peer: { peerId, hidden } });
     try {
       const peer = await this.#client.putNotifyHidePeer(peerId, hidden);
       if (signIn !== this.#signIn) return;
       this.#writingPeers.delete(peerId);
+      if (this.#contested.delete(peerId)) return this.#readBack();
       this.#record({ peer });
       this.#change({ peer });
     } catch (error) {
@@ -130,10 +143,11 @@ export class NotifyPrefsRepository extends ChangeNotifier {
     this.#refreshAgain = false;
     this.#writingHideDetail = false;
     this.#writingPeers.clear();
+    this.#contested.clear();
     this.#set(defaults);
   }
 
-  /** What failed may have been saved all the same. */
+  /** What failed may have been saved all the same, and what was saved been changed again. */
   #readBack(): void {
     this.refresh().catch(() => {});
   }
