@@ -74,6 +74,7 @@ test('a mission is followed live, until its coordinator has summed it up', async
   complete(world, next, aqi, '排好了');
   await status(page).getByText('等收口').waitFor();
   await page.getByText('2 张单都做完了，等派单员写收官总结').waitFor();
+  app.server.faults.lose('POST /api/missions/:missionId/nudge-wrapup', 1);
   await page.getByTestId('project-nudge').tap();
   await page.getByText('已催派单员收口').waitFor();
 

@@ -20,7 +20,7 @@ export async function answerOnce<T>(
 /** For a change whose answer is needed: where that got lost, it is read, and counts if `isDone` finds the change there. */
 export async function answerOrRead<T>(
   call: Promise<T>,
-  read: () => Promise<T>,
+  read: () => Promise<T | undefined>,
   isDone: (answer: T) => boolean,
 ): Promise<T> {
   try {

@@ -238,6 +238,17 @@ test('a change to a task that was made has not failed, though nobody confirmed i
     server.faults.lose('PATCH /api/tasks/:taskId', 1);
     await change(patch);
   }
+  const task = server.world.tasks.get(taskId);
+  Object.assign(task ?? {}, { wantedResources: ['打印机'], heldResources: ['裁纸刀'] });
+  for (const [call, act] of [
+    ['POST /api/tasks/:taskId/stop-waiting', () => projects.stopWaiting(taskId)],
+    ['POST /api/tasks/:taskId/release-resources', () => projects.releaseResources(taskId)],
+  ] as const) {
+    server.faults.cut(call, 1);
+    await expect(act(), call).rejects.toThrow();
+    server.faults.lose(call, 1);
+    await act();
+  }
   newTask(server.world, { ...given, title: '贴海报', blockedBy: [taskId] });
   server.faults.lose('POST /api/tasks/:taskId/complete', 1);
   const { status, summary } = await projects.completeProjectTask(taskId, '印好了');
@@ -247,6 +258,31 @@ test('a change to a task that was made has not failed, though nobody confirmed i
   server.faults.lose('POST /api/tasks/:taskId/release', 1);
   expect((await projects.releaseHeldTask(taskId)).task.hold.holdRelease?.byId).toBe(me);
   expect(server.world.tasks.get(taskId)?.title).not.toBe(title);
+});
+
+test('a change to a project that was made has not failed, though nobody confirmed it', async () => {
+  const { members, channels } = server.world.projects.get(projectId) ?? {};
+  const guest = [...server.world.users.keys()].find((id) => !members?.has(id)) ?? '';
+  const [group = ''] = channels?.keys() ?? [];
+  const project = `/api/projects/${projectId}`;
+  for (const [call, change] of [
+    [`PATCH ${project}`, () => projects.updateProject(projectId, { name: '春天的展览' })],
+    [`PATCH ${project}`, () => projects.updateProject(projectId, { background: '' })],
+    [`PUT ${project}/my-local-env`, () => projects.putMyProjectLocalEnv(projectId, '在 ~/展览')],
+    [`POST ${project}/members`, () => projects.addProjectMember(projectId, guest)],
+    [
+      `PUT ${project}/members/${guest}/duty`,
+      () => projects.putProjectMemberDuty(projectId, guest, '布展'),
+    ],
+    [`DELETE ${project}/members/${guest}`, () => projects.removeProjectMember(projectId, guest)],
+    [`DELETE ${project}/channels/${group}`, () => projects.unbindProjectChannel(projectId, group)],
+    [`POST ${project}/channels`, () => projects.bindProjectChannel(projectId, group)],
+  ] as const) {
+    server.faults.cut(call, 1);
+    await expect(change(), call).rejects.toThrow();
+    server.faults.lose(call, 1);
+    expect(await change(), call).toBeTruthy();
+  }
 });
 
 test('what happens right after the answer to the member is not taken for its echo', async () => {

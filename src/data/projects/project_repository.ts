@@ -2,7 +2,7 @@ import { KelvoApiError } from '../../core/kelvo_api_error';
 import type { Unsubscribe } from '../../core/notifier';
 import { asMap, asText } from '../../core/wire_json';
 import type { ProjectChannelView } from '../../protocol/channel';
-import type { MissionNudgeResult, MissionView } from '../../protocol/mission';
+import type { MissionNudgeResult, MissionView, MissionWrapupInfo } from '../../protocol/mission';
 import type { ProjectLocalEnvView } from '../../protocol/my_settings';
 import {
   type ProjectMemberView,
@@ -18,9 +18,9 @@ import type {
   ProjectTaskPatch,
 } from '../../protocol/project_task_edit';
 import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
-import { answerOrRead } from '../answer_once';
-import { answeredTask, isPatched } from './changed_task';
+import { answeredTask } from './answered_task';
 import { newProjects, newTasks, type ProjectDraft } from './made_in_projects';
+import { projectChanges } from './project_changes';
 import type { NamedChange, ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectReads, type ReadsSetup } from './project_reads';
 import { TaskNeighbours } from './task_neighbours';
@@ -39,6 +39,7 @@ export class ProjectRepository extends ProjectReads {
   /** Projects whose first screen is read again with the next batch of changes. */
   readonly #homesToReload = new Set<string>();
   readonly #neighbours = new TaskNeighbours();
+  readonly #changes = projectChanges(this.client, this.memberId);
   readonly #newTasks: ReturnType<typeof newTasks>;
   readonly #newProjects: ReturnType<typeof newProjects>;
 
@@ -73,7 +74,7 @@ export class ProjectRepository extends ProjectReads {
     projectId: string,
     changes: { name?: string; background?: string },
   ): Promise<ProjectView> {
-    const updated = await this.client.updateProject(projectId, changes);
+    const updated = await this.#changes.updateProject(projectId, changes);
     this.cards.get(projectId)?.put(updated);
     if (changes.name !== undefined) this.#news.noteRenamed(projectId);
     this.#changed(projectId, 'project_updated');
@@ -81,7 +82,7 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async putMyProjectLocalEnv(projectId: string, prompt: string): Promise<ProjectLocalEnvView> {
-    const saved = await this.client.putMyProjectLocalEnv(projectId, prompt);
+    const saved = await this.#changes.putMyProjectLocalEnv(projectId, prompt);
     const feed = this.localEnvs.get(projectId);
     const { updatedAt = 0 } = feed?.value ?? {};
     // Another device may have saved a newer one before this answer came.
@@ -90,14 +91,14 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async addProjectMember(projectId: string, memberId: string): Promise<ProjectMemberView> {
-    const member = await this.client.addProjectMember(projectId, memberId);
+    const member = await this.#changes.addMember(projectId, memberId);
     this.memberLists.get(projectId)?.upsert(member);
     this.#changed(projectId, 'member_changed');
     return member;
   }
 
   async removeProjectMember(projectId: string, memberId: string): Promise<boolean> {
-    const removed = await this.client.removeProjectMember(projectId, memberId);
+    const removed = await this.#changes.removeMember(projectId, memberId);
     this.memberLists.get(projectId)?.remove(memberId);
     this.#changed(projectId, 'member_changed');
     return removed;
@@ -108,7 +109,7 @@ export class ProjectRepository extends ProjectReads {
     memberId: string,
     duty: string,
   ): Promise<ProjectMemberView> {
-    const member = await this.client.putProjectMemberDuty({ projectId, memberId, duty });
+    const member = await this.#changes.putDuty(projectId, memberId, duty);
     const list = this.memberLists.get(projectId);
     const listed = list?.items.find((one) => one.memberId === memberId);
     if (listed) list?.upsert(member.name ? member : { ...listed, duty: member.duty });
@@ -117,7 +118,7 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async bindProjectChannel(projectId: string, channelId: string): Promise<ProjectChannelView> {
-    const bound = await this.client.bindProjectChannel(projectId, channelId);
+    const bound = await this.#changes.bindChannel(projectId, channelId);
     this.channelLists.get(projectId)?.upsert(bound);
     this.#news.noteBoundChannel(channelId);
     this.#changed(projectId, 'channel_bound');
@@ -125,7 +126,7 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async unbindProjectChannel(projectId: string, channelId: string): Promise<boolean> {
-    const unbound = await this.client.unbindProjectChannel(projectId, channelId);
+    const unbound = await this.#changes.unbindChannel(projectId, channelId);
     this.channelLists.get(projectId)?.remove(channelId);
     this.#news.noteBoundChannel(channelId);
     this.#changed(projectId, 'channel_bound');
@@ -141,42 +142,25 @@ export class ProjectRepository extends ProjectReads {
     taskId: string,
     patch: ProjectTaskPatch | ProjectTaskContentPatch,
   ): Promise<ProjectTaskView> {
-    const task = await answerOrRead(
-      this.client.updateProjectTask(taskId, patch),
-      () => this.client.getProjectTask(taskId),
-      (task) => isPatched(task, patch),
-    );
-    return this.#written(task);
+    return this.#written(await this.#changes.updateTask(taskId, patch));
   }
 
   async completeProjectTask(taskId: string, summary: string): Promise<ProjectTaskView> {
-    const task = await answerOrRead(
-      this.client.completeProjectTask(taskId, summary),
-      () => this.client.getProjectTask(taskId),
-      (task) => task.status === 'done' && task.summary === summary,
-    );
-    return this.#written(task);
+    return this.#written(await this.#changes.completeTask(taskId, summary));
   }
 
   async releaseHeldTask(taskId: string): Promise<ProjectTaskReleaseResult> {
-    const result = await answerOrRead(
-      this.client.releaseHeldTask(taskId),
-      async () => ({
-        task: await this.client.getProjectTask(taskId),
-        releasedDownstream: [],
-      }),
-      ({ task }) => task.status === 'done' && !task.hold.held,
-    );
+    const result = await this.#changes.releaseHeldTask(taskId);
     this.#written(result.task);
     return result;
   }
 
   async stopWaiting(taskId: string): Promise<ProjectTaskView> {
-    return this.#written(await this.client.stopWaiting(taskId));
+    return this.#written(await this.#changes.stopWaiting(taskId));
   }
 
   async releaseResources(taskId: string): Promise<ProjectTaskView> {
-    return this.#written(await this.client.releaseResources(taskId));
+    return this.#written(await this.#changes.releaseResources(taskId));
   }
 
   async replyTaskInput(taskId: string, text: string): Promise<ProjectTaskView> {
@@ -201,11 +185,7 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async cancelMission(missionId: string): Promise<MissionView> {
-    const mission = await answerOrRead(
-      this.client.cancelMission(missionId),
-      () => this.#missionNow(missionId),
-      ({ status }) => status === 'cancelled',
-    );
+    const mission = await this.#changes.cancelMission(missionId);
     const { projectId } = mission;
     this.laneStores.get(projectId)?.applyTaskPush({ bulk: true });
     this.#changed(projectId, 'mission_changed');
@@ -214,17 +194,16 @@ export class ProjectRepository extends ProjectReads {
   }
 
   async setMissionSwarm(missionId: string, swarm: boolean): Promise<MissionView> {
-    const mission = await answerOrRead(
-      this.client.patchMissionSwarm(missionId, swarm),
-      () => this.#missionNow(missionId),
-      (mission) => mission.swarm === swarm,
-    );
+    const mission = await this.#changes.setMissionSwarm(missionId, swarm);
     this.#news.enqueue(mission.projectId, 'mission_changed');
     return mission;
   }
 
-  async nudgeMissionWrapup(missionId: string): Promise<MissionNudgeResult> {
-    const result = await this.client.nudgeMissionWrapup(missionId);
+  async nudgeMissionWrapup(
+    missionId: string,
+    known: MissionWrapupInfo,
+  ): Promise<MissionNudgeResult> {
+    const result = await this.#changes.nudgeMissionWrapup(missionId, known);
     this.#news.enqueue(result.mission.projectId, 'mission_changed');
     return result;
   }
@@ -232,10 +211,6 @@ export class ProjectRepository extends ProjectReads {
   dispose(): void {
     for (const stop of this.#subscriptions) stop();
     this.clearReads();
-  }
-
-  async #missionNow(missionId: string): Promise<MissionView> {
-    return (await this.client.getMissionPage(missionId, { limit: 1 })).mission;
   }
 
   /** The first screen shows more of it than the server's answer says. */

@@ -2,7 +2,7 @@ import { useProvider } from '../../../core/use_provider';
 import { answerOnce } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
 import { keptEdits } from '../../../data/kept_edits';
-import { answeredTask } from '../../../data/projects/changed_task';
+import { answeredTask } from '../../../data/projects/answered_task';
 import type { SystemEventPayload } from '../../../protocol/card_payloads';
 import type { Message } from '../../../protocol/message';
 import { OnDemand, ViewOnDemand } from '../../../widgets/on_demand';

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { TextSwap } from '../../../motion/content_swap';
 import { RowCollapse } from '../../../motion/list/row_collapse';
 import { Pressable } from '../../../motion/pressable';
-import type { MissionNudgeResult } from '../../../protocol/mission';
+import type { MissionNudgeResult, MissionWrapupInfo } from '../../../protocol/mission';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../../../widgets/icons/line_icon';
 import { useElapsed } from '../clock/use_elapsed';
 import { ProjectNudgeButton } from '../missions/project_nudge_button';
@@ -19,7 +19,7 @@ interface BarActions {
   /** Nothing for a mission that is not the member's to push. */
   nudgeOf(
     bar: NeedsMeBars.ProjectBarWrap,
-  ): ((missionId: string) => Promise<MissionNudgeResult>) | undefined;
+  ): ((wrapup: MissionWrapupInfo) => Promise<MissionNudgeResult>) | undefined;
 }
 
 /** What keeps the project from getting on, and for how long. */
@@ -167,7 +167,7 @@ function Wrap({ bar, myId, nameOf, nudgeOf }: { bar: NeedsMeBars.ProjectBarWrap 
             wrapup={wrapup}
             coordinatorName={nameOf(bar.coordinatorId)}
             onNudge={async () => {
-              const { mission } = await nudge(bar.missionId);
+              const { mission } = await nudge(wrapup);
               if (mission.wrapup) setNudged(mission.wrapup);
             }}
           />

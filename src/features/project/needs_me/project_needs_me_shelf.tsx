@@ -47,9 +47,9 @@ export function ProjectNeedsMeShelf({
           loaded={board !== undefined}
           myId={memberId}
           nameOf={(id) => personOf(id).name}
-          nudgeOf={({ coordinatorId }) =>
+          nudgeOf={({ coordinatorId, missionId }) =>
             govern || myAgents.has(coordinatorId)
-              ? (missionId) => repository.nudgeMissionWrapup(missionId)
+              ? (wrapup) => repository.nudgeMissionWrapup(missionId, wrapup)
               : undefined
           }
           onOpen={onOpen}

@@ -28,7 +28,7 @@ export function MissionWrapup({ controller, detail }: MissionPartProps) {
               <ProjectNudgeButton
                 wrapup={shown.wrapup}
                 coordinatorName={shown.coordinatorName}
-                onNudge={() => repository.nudgeMissionWrapup(missionId)}
+                onNudge={() => repository.nudgeMissionWrapup(missionId, shown.wrapup)}
               />
             )}
           </div>
