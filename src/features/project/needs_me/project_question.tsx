@@ -30,6 +30,7 @@ export function ProjectQuestion({ text, open }: { text: string; open: boolean })
       <div
         className={styles.window}
         data-still={still || undefined}
+        data-cut={(lines ?? 0) > most || undefined}
         style={{ '--lines': lines && Math.min(lines, most) } as CSSProperties}
       >
         <p ref={measure}>{text}</p>
