@@ -66,9 +66,11 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await signature.waitFor({ state: 'detached' });
   await edit.tap();
   await signature.fill(' 慢慢来 ');
-  // A tap beside the sheet loses nothing.
+  // Neither a tap beside the sheet nor a new page loses anything.
   await page.touchscreen.tap(195, 20);
   await signature.waitFor({ state: 'detached' });
+  await page.reload();
+  await page.getByRole('button', { name: '我', exact: true }).tap();
   await edit.tap();
   await page.getByRole('button', { name: '保存' }).tap();
   await page.getByText('慢慢来').waitFor();

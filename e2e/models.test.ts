@@ -90,6 +90,59 @@ test('a provider is connected, its model tested and changed, and both are delete
   expect(world.providers.has(provider?.id ?? '')).toBe(false);
 });
 
+test('changes of a model and its provider wait for the next page until they are saved or given up; no key is stored', async () => {
+  const page = await openPage('models');
+  const name = page.getByTestId('provider-name');
+  const key = page.getByTestId('provider-key');
+  const open = async () => {
+    await page
+      .getByRole('button', { name: /^编辑厂商/ })
+      .first()
+      .tap();
+    await name.waitFor();
+  };
+  const leave = async () => {
+    await page.touchscreen.tap(195, 20);
+    await name.waitFor({ state: 'detached' });
+  };
+  await open();
+  const before = await name.inputValue();
+  await name.fill('换了名字');
+  await key.fill('sk-secret-4321');
+  await leave();
+  await open();
+  expect(await name.inputValue()).toBe('换了名字');
+  expect(await key.inputValue()).toBe('sk-secret-4321');
+  await leave();
+
+  await page
+    .getByRole('button', { name: /^编辑模型/ })
+    .first()
+    .tap();
+  await page.getByTestId('model-name').fill('换了模型');
+  await page.goBack();
+  await page.getByTestId('model-name').waitFor({ state: 'detached' });
+
+  await page.reload();
+  await page.getByRole('button', { name: '我', exact: true }).tap();
+  await page.getByTestId('me-row-models').tap();
+  await page
+    .getByRole('button', { name: /^编辑模型/ })
+    .first()
+    .tap();
+  expect(await page.getByTestId('model-name').inputValue()).toBe('换了模型');
+  await page.getByRole('button', { name: '保存' }).tap();
+  await page.getByRole('button', { name: '编辑模型 换了模型' }).waitFor();
+  await page.getByTestId('model-name').waitFor({ state: 'detached' });
+  await open();
+  expect(await name.inputValue()).toBe('换了名字');
+  expect(await key.inputValue()).toBe('');
+  await page.getByRole('button', { name: '关闭', exact: true }).tap();
+  await name.waitFor({ state: 'detached' });
+  await open();
+  expect(await name.inputValue()).toBe(before);
+});
+
 test('beside the tab the default line is moved; a refusal moves it back, and an agent follows it again', async () => {
   const { faults, world } = app.server;
   /** The tab's own question comes first. */

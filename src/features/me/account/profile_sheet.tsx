@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
-import type { ValueNotifier } from '../../../core/notifier';
 import { useValue } from '../../../core/use_value';
-import type { PageEntry } from '../../../motion/pages/page_stack';
 import { MeFormRow } from '../../../widgets/forms/form_row';
 import { MeSheetFrame, MeSheetGroup } from '../../../widgets/forms/sheet_frame';
+import { useFormDraft } from '../../../widgets/forms/use_form_draft';
+import type { FormSheetProps } from '../../../widgets/forms/use_form_sheet';
 import { useSubmit } from '../../../widgets/forms/use_submit';
 import { longestName, longestSignature, type ProfileField, profileProblem } from './account_rules';
 import type { OwnSignature } from './own_signature';
@@ -14,19 +14,15 @@ export type Profile = Readonly<Record<ProfileField, string>>;
 /** Edits how others see the member; closes with what has changed, once that is saved. */
 export function MeProfileSheet({
   page,
+  draft,
+  onGiveUp,
   name: oldName,
   signature: ownSignature,
-  draft,
   save,
-  onGiveUp,
-}: {
-  page: PageEntry<Partial<Profile>>;
+}: FormSheetProps<Profile, Partial<Profile>> & {
   name: string;
   signature: OwnSignature;
-  /** What the member has typed and not saved. */
-  draft: ValueNotifier<Partial<Profile>>;
   save: (changes: Partial<Profile>) => Promise<unknown>;
-  onGiveUp: () => void;
 }) {
   const oldSignature = useValue(ownSignature);
   const [isRead, setIsRead] = useState(false);
@@ -35,11 +31,7 @@ export function MeProfileSheet({
     ownSignature.load().then(settle, settle);
   }, [ownSignature]);
   const initial = { name: oldName, signature: oldSignature ?? '' };
-  const typed = useValue(draft);
-  const entered = {
-    name: typed.name ?? initial.name,
-    signature: typed.signature ?? initial.signature,
-  };
+  const [entered, enter] = useFormDraft(draft, initial);
   const name = useRef<HTMLInputElement>(null);
   const signature = useRef<HTMLInputElement>(null);
   const form = useSubmit<ProfileField>({ name, signature });
@@ -52,7 +44,10 @@ export function MeProfileSheet({
       ...(wanted.name !== initial.name && { name: wanted.name }),
       ...(wanted.signature !== initial.signature && { signature: wanted.signature }),
     };
-    if (Object.keys(changes).length === 0) return page.pop();
+    if (Object.keys(changes).length === 0) {
+      onGiveUp();
+      return page.pop();
+    }
     void form.send(
       () => save(changes),
       () => page.pop(changes),
@@ -60,10 +55,7 @@ export function MeProfileSheet({
     );
   };
   const rowOf = (field: ProfileField) => ({
-    ...form.rowOf(field, entered, ({ [field]: next }) => {
-      // What is as before is no draft: it would undo what is changed elsewhere.
-      draft.value = { ...typed, [field]: next === initial[field] ? undefined : next };
-    }),
+    ...form.rowOf(field, entered, enter),
     autoComplete: 'off',
   });
   const signatureHint =

@@ -1,9 +1,7 @@
-import { useRef } from 'react';
-import { ValueNotifier } from '../../../core/notifier';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import * as MotionTokens from '../../../motion/motion_tokens';
-import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { useFormSheet } from '../../../widgets/forms/use_form_sheet';
 import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import type { OwnSignature } from './own_signature';
 import { MeProfileSheet, type Profile } from './profile_sheet';
@@ -12,29 +10,20 @@ import { MeProfileSheet, type Profile } from './profile_sheet';
 export function useEditProfile(signature: OwnSignature): () => Promise<void> {
   const auth = useProvider(DataProviders.authStore);
   const client = useProvider(DataProviders.restClient);
-  const overlays = useOverlays();
   const isOffline = useOfflineGuard();
-  /** It waits there until it is saved or given up. */
-  const draft = useRef(new ValueNotifier<Partial<Profile>>({}));
-  // Another one: the sheet still shows this one while it closes.
-  const forget = () => {
-    draft.current = new ValueNotifier({});
-  };
+  const showForm = useFormSheet<Profile>('profile');
   return async () => {
     const { memberId, name, account = '' } = auth.value;
     if (isOffline() || !memberId) return;
-    const changes = await overlays.showSheet<Partial<Profile>>((page) => (
+    const changes = await showForm<Partial<Profile>>(memberId, (form) => (
       <MeProfileSheet
-        page={page}
+        {...form}
         name={name || account}
         signature={signature}
-        draft={draft.current}
         save={(changes) => client.updateProfile(memberId, changes)}
-        onGiveUp={forget}
       />
     ));
     if (!changes) return;
-    forget();
     // The sheet has nearly gone, so that the change can be seen.
     await new Promise((resolve) => setTimeout(resolve, MotionTokens.base));
     if (changes.name !== undefined) {

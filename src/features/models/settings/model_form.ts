@@ -60,6 +60,11 @@ export function valuesOf(model?: ProviderModelConfigView): ModelFormValues {
   };
 }
 
+/** Whether it has something that only some models need. */
+export function isAdvanced({ developer, key, clearKey, baseUrl }: ModelFormValues): boolean {
+  return !developer || !!key || clearKey || !!baseUrl;
+}
+
 /** The values without the white space that the member left around them. */
 export function trimmed(values: ModelFormValues): ModelFormValues {
   return {

@@ -121,7 +121,7 @@ export function ModelAdvancedCard({
               />
             </KelvoGroupDivided>
           </FoldReveal>
-          {model?.hasModelKey && (
+          {model && (model.hasModelKey || values.clearKey) && (
             <KelvoGroupDivided>
               <OwnKeyRow {...form} model={model} providerName={providerName} />
             </KelvoGroupDivided>

@@ -1,9 +1,6 @@
 import { useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
-import type { ValueNotifier } from '../../../core/notifier';
-import { useValue } from '../../../core/use_value';
 import type { OwnProviders } from '../../../data/models/own_providers';
-import type { PageEntry } from '../../../motion/pages/page_stack';
 import {
   type ProviderConfigView,
   type ProviderModelConfigView,
@@ -12,6 +9,8 @@ import {
 import { isEmptyBody } from '../../../protocol/request_body';
 import { MeSheetFrame, MeSheetGroup } from '../../../widgets/forms/sheet_frame';
 import { SheetPageStack } from '../../../widgets/forms/sheet_page_stack';
+import { useFormDraft } from '../../../widgets/forms/use_form_draft';
+import type { FormSheetProps } from '../../../widgets/forms/use_form_sheet';
 import { useSubmit } from '../../../widgets/forms/use_submit';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { NavRow } from './form_rows';
@@ -27,21 +26,21 @@ import { useDeleteQuestion } from './use_delete_question';
 /** Adds a model to a provider, or changes one. */
 export function ModelSheet({
   page,
-  own,
   draft,
+  onGiveUp,
+  own,
   provider,
   model,
-}: {
-  page: PageEntry<ModelsSheetResult<ProviderModelConfigView>>;
+}: FormSheetProps<ModelForm.ModelFormValues, ModelsSheetResult<ProviderModelConfigView>> & {
   own: Pick<OwnProviders, 'saveModel'>;
-  draft: ValueNotifier<ModelForm.ModelFormValues>;
   provider: ProviderConfigView;
   /** The one to change. */
   model?: ProviderModelConfigView;
 }) {
-  const entered = useValue(draft);
+  const saved = ModelForm.valuesOf(model);
+  const [entered, enter] = useFormDraft(draft, saved);
   const [advanced, setAdvanced] = useState(
-    () => !entered.developer || !!entered.key || !!entered.baseUrl || !!model?.hasModelKey,
+    () => !!model?.hasModelKey || [saved, entered].some(ModelForm.isAdvanced),
   );
   /** The address is to be corrected, and takes the focus once its fold has opened. */
   const [focusWaits, setFocusWaits] = useState(false);
@@ -59,7 +58,7 @@ export function ModelSheet({
   const values = ModelForm.trimmed(entered);
 
   const change = (changes: Partial<ModelForm.ModelFormValues>) => {
-    if (!form.busy) draft.value = { ...draft.value, ...changes };
+    if (!form.busy) enter(changes);
   };
   const open = (name: ModelSheetPageName) => {
     if (!form.busy) setPath([...path, name]);
@@ -74,7 +73,10 @@ export function ModelSheet({
       return setFocusWaits(true);
     }
     const changes = model && ModelForm.patchDraft(values, model);
-    if (changes && isEmptyBody(providerModelBody(changes))) return page.pop();
+    if (changes && isEmptyBody(providerModelBody(changes))) {
+      onGiveUp();
+      return page.pop();
+    }
     void form.send(
       () => own.saveModel(provider.id, changes ?? ModelForm.createDraft(values), model?.id),
       (value) => page.pop({ action: 'saved', value }),
@@ -96,6 +98,7 @@ export function ModelSheet({
       actionLabel={model ? '保存' : '创建'}
       busy={form.busy}
       onAction={submit}
+      onGiveUp={model && onGiveUp}
       testIds={modelsSheetIds}
     >
       <p className={styles.provider}>{model ? provider.name : `添加到「${provider.name}」`}</p>

@@ -1,13 +1,12 @@
 import { useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
-import type { ValueNotifier } from '../../../core/notifier';
-import { useValue } from '../../../core/use_value';
 import type { OwnProviders } from '../../../data/models/own_providers';
-import type { PageEntry } from '../../../motion/pages/page_stack';
 import { type ProviderConfigView, providerBody } from '../../../protocol/provider_config';
 import { isEmptyBody } from '../../../protocol/request_body';
 import { MeFormRow } from '../../../widgets/forms/form_row';
 import { MeSheetFrame, MeSheetGroup } from '../../../widgets/forms/sheet_frame';
+import { useFormDraft } from '../../../widgets/forms/use_form_draft';
+import type { FormSheetProps } from '../../../widgets/forms/use_form_sheet';
 import { useSubmit } from '../../../widgets/forms/use_submit';
 import { KelvoGroupDivided } from '../../../widgets/rows/group_divided';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
@@ -20,21 +19,18 @@ import { useDeleteQuestion } from './use_delete_question';
 /** Connects a provider of models, or changes one. */
 export function ProviderSheet({
   page,
-  own,
   draft,
+  onGiveUp,
+  own,
   provider,
-}: {
-  page: PageEntry<ModelsSheetResult<ProviderConfigView>>;
+}: FormSheetProps<ProviderForm.ProviderFormValues, ModelsSheetResult<ProviderConfigView>> & {
   own: Pick<OwnProviders, 'save'>;
-  draft: ValueNotifier<ProviderForm.ProviderFormValues>;
   /** The one to change. */
   provider?: ProviderConfigView;
 }) {
-  const entered = useValue(draft);
-  const enter = (next: ProviderForm.ProviderFormValues) => {
-    draft.value = next;
-  };
-  const [advanced, setAdvanced] = useState(entered.authHeader);
+  const saved = ProviderForm.valuesOf(provider);
+  const [entered, enter] = useFormDraft(draft, saved);
+  const [advanced, setAdvanced] = useState(entered.authHeader || saved.authHeader);
   const name = useRef<HTMLInputElement>(null);
   const baseUrl = useRef<HTMLInputElement>(null);
   const apiKey = useRef<HTMLInputElement>(null);
@@ -51,7 +47,10 @@ export function ProviderSheet({
     const problem = ProviderForm.problemOf(values, provider);
     if (problem) return form.refuse(problem);
     const changes = provider && ProviderForm.patchOf(values, provider);
-    if (changes && isEmptyBody(providerBody(changes))) return page.pop();
+    if (changes && isEmptyBody(providerBody(changes))) {
+      onGiveUp();
+      return page.pop();
+    }
     void form.send(
       () => own.save(changes ?? values, provider),
       (value) => page.pop({ action: 'saved', value }),
@@ -72,6 +71,7 @@ export function ProviderSheet({
       actionLabel={provider ? '保存' : '创建'}
       busy={form.busy}
       onAction={submit}
+      onGiveUp={provider && onGiveUp}
       testIds={modelsSheetIds}
     >
       <MeSheetGroup
@@ -123,7 +123,7 @@ export function ProviderSheet({
                 label="强制 Bearer 头"
                 note="只认 Authorization: Bearer 的网关才需要开；google / mistral 协议不消费此头"
                 value={entered.authHeader}
-                onChange={(authHeader) => !form.busy && enter({ ...entered, authHeader })}
+                onChange={(authHeader) => !form.busy && enter({ authHeader })}
                 data-testid="provider-bearer"
               />
             </KelvoGroupDivided>

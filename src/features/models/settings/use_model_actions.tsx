@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import * as FailText from '../../../core/fail_text';
-import { ValueNotifier } from '../../../core/notifier';
 import { useIsShown } from '../../../core/use_is_shown';
 import type { OwnProviders } from '../../../data/models/own_providers';
 import type {
@@ -8,14 +7,13 @@ import type {
   ProviderConfigView,
   ProviderModelConfigView,
 } from '../../../protocol/provider_config';
-import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { useFormSheet } from '../../../widgets/forms/use_form_sheet';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
-import * as ModelForm from './model_form';
+import type { ModelFormValues } from './model_form';
 import { ModelSheet } from './model_sheet';
 import type { ModelTests } from './model_tests';
-import { NewDrafts } from './new_drafts';
-import * as ProviderForm from './provider_form';
+import type { ProviderFormValues } from './provider_form';
 import { ProviderSheet } from './provider_sheet';
 import type { ModelsSheetResult } from './sheet_result';
 
@@ -24,30 +22,23 @@ export type ModelActions = ReturnType<typeof useModelActions>;
 /** What the member can do on the page. It shows at once; the server then says where things belong. */
 export function useModelActions(own: OwnProviders, tests: ModelTests) {
   const { list } = own;
-  const overlays = useOverlays();
   const reports = useReports();
   const isOffline = useOfflineGuard();
   const isShown = useIsShown();
   /** The provider that was created last: the member is to see it. */
   const [created, setCreated] = useState<string>();
 
-  const [newProviders] = useState(() => new NewDrafts(() => ProviderForm.valuesOf()));
-  const [newModels] = useState(() => new NewDrafts(() => ModelForm.valuesOf()));
-
-  const openProvider = (provider?: ProviderConfigView) => {
-    const draft = provider
-      ? new ValueNotifier(ProviderForm.valuesOf(provider))
-      : newProviders.of('');
-    return overlays.showSheet<ModelsSheetResult<ProviderConfigView>>((page) => (
-      <ProviderSheet page={page} own={own} draft={draft} provider={provider} />
+  const showProvider = useFormSheet<ProviderFormValues>('provider', 'apiKey');
+  const showModel = useFormSheet<ModelFormValues>('model', 'key');
+  const openProvider = (provider?: ProviderConfigView) =>
+    showProvider<ModelsSheetResult<ProviderConfigView>>(provider?.id ?? 'new', (form) => (
+      <ProviderSheet {...form} own={own} provider={provider} />
     ));
-  };
-  const openModel = (provider: ProviderConfigView, model?: ProviderModelConfigView) => {
-    const draft = model ? new ValueNotifier(ModelForm.valuesOf(model)) : newModels.of(provider.id);
-    return overlays.showSheet<ModelsSheetResult<ProviderModelConfigView>>((page) => (
-      <ModelSheet page={page} own={own} draft={draft} provider={provider} model={model} />
-    ));
-  };
+  const openModel = (provider: ProviderConfigView, model?: ProviderModelConfigView) =>
+    showModel<ModelsSheetResult<ProviderModelConfigView>>(
+      model?.id ?? `new.${provider.id}`,
+      (form) => <ModelSheet {...form} own={own} provider={provider} model={model} />,
+    );
 
   const putProvider = (provider: ProviderConfigView) => {
     list.upsert(provider);
@@ -81,7 +72,6 @@ export function useModelActions(own: OwnProviders, tests: ModelTests) {
       if (isOffline()) return;
       const result = await openProvider();
       if (result?.action !== 'saved' || !isShown()) return;
-      newProviders.forget('');
       reports.done(`厂商「${result.value.name}」已创建`);
       setCreated(result.value.id);
       putProvider(result.value);
@@ -104,7 +94,6 @@ export function useModelActions(own: OwnProviders, tests: ModelTests) {
       if (isOffline()) return;
       const result = await openModel(provider);
       if (result?.action !== 'saved' || !isShown()) return;
-      newModels.forget(provider.id);
       reports.done(`模型「${result.value.name}」已创建`);
       changeModels(provider.id, (models) => [...models, result.value]);
     },
