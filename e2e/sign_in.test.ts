@@ -116,6 +116,14 @@ test('registration leads through its errors to a new account with a gift', async
   await field(page, '确认密码').fill('secret');
   await alert(page, '两次输入的密码不一致').waitFor({ state: 'hidden' });
   await field(page, '推广码').fill('oldcode');
+  // Who comes back finds all but the passwords.
+  await page.goBack();
+  await field(page, '推广码').waitFor({ state: 'detached' });
+  await page.getByTestId('login-to-register').tap();
+  expect(await field(page, '姓名').inputValue()).toBe('小王');
+  expect(await field(page, '确认密码').inputValue()).toBe('');
+  await field(page, '密码').last().fill('secret');
+  await field(page, '确认密码').fill('secret');
   await button(page, '注册并登录').tap();
   await alert(page, '推广码已停用，请找推广人要新码，或留空。').waitFor();
   await expect.poll(async () => (await focused(page))?.name).toBe('promoCode');

@@ -1,5 +1,6 @@
 import { type FormEvent, useRef, useState } from 'react';
 import * as FailText from '../../core/fail_text';
+import { useOwned } from '../../core/use_owned';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import { ArriveFade } from '../../motion/arrive_fade';
@@ -16,13 +17,19 @@ import styles from './login_form.module.css';
 import type { LoginIntro } from './login_intro';
 import { LoginIntroReveal } from './login_intro_views';
 import { RegisterPage } from './register_page';
+import { RegisterPromoController } from './register_promo_controller';
+import { Registration } from './registration';
 import { SubmitButton } from './submit_button';
 import { useSending } from './use_sending';
 
 /** Signs in with account and password. The app leaves the page by itself once that has worked. */
 export function LoginForm({ intro }: { intro: LoginIntro }) {
   const auth = useProvider(DataProviders.authStore);
+  const client = useProvider(DataProviders.restClient);
   const pages = usePageStack();
+  // Who comes back to the registration goes on with what they entered.
+  const [registration] = useState(() => new Registration(auth));
+  const promo = useOwned(() => new RegisterPromoController(client.checkPromoCode));
   const password = useRef<HTMLInputElement>(null);
   const { sending, slow, ...attempt } = useSending();
   const [error, setError] = useState<string>();
@@ -44,6 +51,8 @@ export function LoginForm({ intro }: { intro: LoginIntro }) {
     }
   };
 
+  const register = () =>
+    pages.push(MotionRoutes.push(() => <RegisterPage registration={registration} promo={promo} />));
   return (
     <form noValidate onSubmit={submit} onKeyDown={enterGoesOn}>
       <LoginIntroReveal intro={intro} part="fields" className={form.box}>
@@ -94,7 +103,7 @@ export function LoginForm({ intro }: { intro: LoginIntro }) {
           className={styles.register}
           disabled={sending}
           data-testid="login-to-register"
-          onClick={() => void pages.push(MotionRoutes.push(() => <RegisterPage />))}
+          onClick={() => void register()}
         >
           没有账号？注册新账号
         </Pressable>

@@ -1,6 +1,5 @@
 import { type FormEvent, type ReactNode, useRef, useState } from 'react';
 import { firstCharacters } from '../../core/first_characters';
-import { useOwned } from '../../core/use_owned';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
 import { FoldReveal } from '../../motion/fold';
@@ -21,22 +20,28 @@ import {
   type RegisterField,
   type RegisterProblem,
 } from './register_problem';
-import { RegisterPromoController, refusalOf } from './register_promo_controller';
+import { type RegisterPromoController, refusalOf } from './register_promo_controller';
 import { RegisterPromoField } from './register_promo_field';
-import { Registration } from './registration';
+import type { Registration } from './registration';
 import { SubmitButton } from './submit_button';
 import type { useSending } from './use_sending';
 
 const longestName = 24;
 
 /** Registers a new member and signs in. The app leaves the page by itself once that has worked. */
-export function RegisterForm({ attempt }: { attempt: ReturnType<typeof useSending> }) {
+export function RegisterForm({
+  attempt,
+  registration,
+  promo,
+}: {
+  attempt: ReturnType<typeof useSending>;
+  registration: Registration;
+  promo: RegisterPromoController;
+}) {
   const auth = useProvider(DataProviders.authStore);
   const client = useProvider(DataProviders.restClient);
   const toast = useToast();
   const fields = useRef<HTMLFormElement>(null);
-  const promo = useOwned(() => new RegisterPromoController(client.checkPromoCode));
-  const [registration] = useState(() => new Registration(auth));
   const [problem, setProblem] = useState<RegisterProblem>();
   const [showPassword, setShowPassword] = useState(false);
   const { sending, slow } = attempt;
@@ -95,10 +100,9 @@ export function RegisterForm({ attempt }: { attempt: ReturnType<typeof useSendin
           placeholder="显示名称"
           {...limitedText(
             (text) => firstCharacters(text, longestName),
-            (text, field) => {
-              if (field.value !== text) field.value = text;
-            },
+            (name) => registration.enter({ name }),
           )}
+          defaultValue={registration.entered.name}
           autoComplete="name"
           data-autofocus
         />
@@ -108,6 +112,8 @@ export function RegisterForm({ attempt }: { attempt: ReturnType<typeof useSendin
             label="账号"
             placeholder="英文开头，英文数字 3-32 位"
             maxLength={32}
+            defaultValue={registration.entered.account}
+            onChange={({ target }) => registration.enter({ account: target.value })}
             autoComplete="username"
           />
         </KelvoGroupDivided>

@@ -1,4 +1,4 @@
-import { type CSSProperties, useRef } from 'react';
+import { type ComponentProps, type CSSProperties, useRef } from 'react';
 import { usePage, usePopGuard } from '../../motion/pages/page_context';
 import { ScrollEdgeFade } from '../../motion/scroll_edge_fade';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
@@ -11,7 +11,7 @@ import styles from './register_page.module.css';
 import { useSending } from './use_sending';
 
 /** Creates an account; opened over the login page. It can't be left while the account is being made. */
-export function RegisterPage() {
+export function RegisterPage(entry: Omit<ComponentProps<typeof RegisterForm>, 'attempt'>) {
   const page = usePage();
   const sending = useSending();
   usePopGuard(!sending.sending);
@@ -38,7 +38,7 @@ export function RegisterPage() {
           <div ref={scroller} className={styles.scroller} onPointerCancel={putKeyboardAway}>
             <div className={styles.column}>
               <h1 className={styles.title}>注册新账号</h1>
-              <RegisterForm attempt={sending} />
+              <RegisterForm {...entry} attempt={sending} />
             </div>
           </div>
         </ScrollEdgeFade>

@@ -27,6 +27,7 @@ export function RegisterPromoField({
           label="推广码"
           name="promoCode"
           placeholder="选填"
+          defaultValue={promo.code}
           maxLength={16}
           monospace
           autoCapitalize="characters"

@@ -8,9 +8,19 @@ export class Registration {
   readonly #auth: Pick<AuthStore, 'register' | 'login'>;
   /** Accounts that may have been made here, without anybody having heard of it. */
   readonly #perhapsMade = new Set<string>();
+  #entered = { name: '', account: '' };
 
   constructor(auth: Pick<AuthStore, 'register' | 'login'>) {
     this.#auth = auth;
+  }
+
+  /** What the form begins with when the member comes back to it: all but the passwords. */
+  get entered(): Readonly<Pick<NewMember, 'name' | 'account'>> {
+    return this.#entered;
+  }
+
+  enter(changes: Partial<Registration['entered']>): void {
+    this.#entered = { ...this.#entered, ...changes };
   }
 
   /** Fails with the server's error. */
