@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { AgentArchiveView, type AgentPatch, agentPatchBody } from '../../../protocol/agent_archive';
 import { AgentArchiveCell } from './agent_archive_cell';
 
@@ -18,23 +19,23 @@ function randomFrom(seed: number): () => number {
   };
 }
 
-test('in whatever order answers come, the record ends as it was set', async () => {
+test('in whatever order answers come, and where some get lost, the record ends as it was set', async () => {
   for (let seed = 1; seed <= 300; seed++) {
     const random = randomFrom(seed);
     let stored: object = { id: 'a' };
     /** What the server still has to do, and answers on their way. */
     const steps: (() => void)[] = [];
-    const call = (change: object) =>
-      new Promise<AgentArchiveView>((resolve) => {
+    const call = (change: object, isLost = false) =>
+      new Promise<AgentArchiveView>((resolve, reject) => {
         steps.push(() => {
           stored = { ...stored, ...change };
           const answer = AgentArchiveView.fromJson(stored);
-          steps.push(() => resolve(answer));
+          steps.push(() => (isLost ? reject(KelvoApiError.noReply()) : resolve(answer)));
         });
       });
     const cell = new AgentArchiveCell('a', {
       getAgentArchive: () => call({}),
-      updateAgent: (_, patch) => call(agentPatchBody(patch)),
+      updateAgent: (_, patch) => call(agentPatchBody(patch), random() < 0.2),
     });
     cell.value = AgentArchiveView.fromJson(stored);
     const busy = new Set<number>();

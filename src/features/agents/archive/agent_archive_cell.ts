@@ -1,5 +1,7 @@
 import { LateAnswers } from '../../../core/late_answers';
 import { ValueNotifier } from '../../../core/notifier';
+import { sameValue } from '../../../core/same_value';
+import { answerOnce } from '../../../data/answer_once';
 import type { AgentArchiveView, AgentPatch } from '../../../protocol/agent_archive';
 import { withoutAbsent } from '../../../protocol/request_body';
 
@@ -35,7 +37,7 @@ export class AgentArchiveCell extends ValueNotifier<AgentArchiveView | undefined
     patch: AgentPatch,
     beforeItShows?: (answer: AgentArchiveView) => Promise<void>,
   ): Promise<AgentArchiveView> {
-    const request = this.#client.updateAgent(this.agentId, patch).then(async (answer) => {
+    const request = this.#update(patch).then(async (answer) => {
       await beforeItShows?.(answer);
       return answer;
     });
@@ -49,12 +51,28 @@ export class AgentArchiveCell extends ValueNotifier<AgentArchiveView | undefined
     if (this.value) this.#take({ ...this.value, ...changes }, changes);
   }
 
+  /** Where only the answer got lost, the record shows that the change was made. */
+  async #update(patch: AgentPatch): Promise<AgentArchiveView> {
+    const { agentId } = this;
+    let agent: AgentArchiveView | undefined;
+    const updated = await answerOnce(this.#client.updateAgent(agentId, patch), async () => {
+      agent = await this.#client.getAgentArchive(agentId);
+      return !shows(agent, patch);
+    });
+    return (updated ?? agent) as AgentArchiveView;
+  }
+
   /** Answers that are still on their way know nothing of the changes; without any, they are older as a whole. */
   #take(agent: AgentArchiveView, changes: Partial<AgentArchiveView> = agent): AgentArchiveView {
     this.#late.note(this.agentId, (older) => older && { ...older, ...changes });
     this.value = agent;
     return agent;
   }
+}
+
+function shows(agent: AgentArchiveView, { modelRef, ...others }: AgentPatch): boolean {
+  const isModel = modelRef === undefined || modelRef === agent.model.modelRef;
+  return isModel && sameValue({ ...agent, ...withoutAbsent(others) }, { ...agent });
 }
 
 /** What the answer to a change tells of it. */

@@ -135,11 +135,12 @@ test('a prompt that the member has not seen is replaced only once they have been
   expect([controller.save.value, controller.edit.other.value]).toEqual(['saved', undefined]);
 });
 
-test('a prompt whose saving lost only its answer is saved at the next try', async () => {
+test('a prompt that was saved when the network went is taken as saved at the next try', async () => {
   const { controller, client, saveElsewhere } = open(agentWith('旧的'));
   controller.edit.write('我写的');
   client.updateAgent.mockImplementationOnce(async (_, { prompt = '' }) => {
     saveElsewhere(prompt);
+    client.getAgentArchive.mockRejectedValueOnce(KelvoApiError.noReply());
     throw KelvoApiError.noReply();
   });
   expect(await controller.commit()).toBe('保存没有完成，请稍后重试');
