@@ -3,6 +3,7 @@ import type { PendingApprovalsPage, PendingApprovalView } from '../../protocol/f
 import type { ClientFriendUpdatedEnvelope } from '../../protocol/server_envelopes';
 import { answerOnce } from '../answer_once';
 import type { OwnReads } from '../link/steady_reads';
+import { askForFriendship } from './ask_for_friendship';
 import type { MeBadgesSource } from './me_badges_source';
 
 export interface FriendSocialClient {
@@ -134,7 +135,7 @@ export class FriendSocialRepository {
   async sendRequest(toUserId: string): Promise<boolean> {
     const { client, currentMemberId } = this.#setup;
     const userId = this.#memberId();
-    const accepted = await client.createFriendRequest(userId, toUserId);
+    const accepted = await askForFriendship(client, userId, toUserId);
     if (accepted && currentMemberId() === userId) this.#refreshFriends();
     return accepted;
   }

@@ -75,7 +75,7 @@ test('the answer for somebody whom the card has left changes nothing', async () 
 test('a friend request counts as sent unless it fails; accepted at once, it makes a friend', async () => {
   const { client, contacts, controller, now } = setUp({ id: 'u_new', isAgent: false });
   await controller.load();
-  client.createFriendRequest.mockRejectedValueOnce(KelvoApiError.noReply());
+  client.createFriendRequest.mockRejectedValueOnce(new KelvoApiError({ status: 409, error: '' }));
   const failing = controller.addFriend();
   expect(now().reqSent).toBe(true);
   await expect(failing).rejects.toThrow();

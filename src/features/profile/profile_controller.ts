@@ -1,4 +1,5 @@
 import { ValueNotifier } from '../../core/notifier';
+import { askForFriendship } from '../../data/people/ask_for_friendship';
 import { type AgentModelView, deactivated } from '../../protocol/model';
 import { orgLineText } from '../../protocol/organisation';
 import type { UserCard } from '../../protocol/user_card';
@@ -107,7 +108,7 @@ export class ProfileController {
     this.#requested.add(entry.id);
     this.#publish();
     try {
-      const accepted = await client.createFriendRequest(memberId, entry.id);
+      const accepted = await askForFriendship(client, memberId, entry.id);
       if (accepted) {
         patchHuman(entry, { isFriend: true });
         // The friendship stands, whether or not the lists can be read again.

@@ -1,5 +1,6 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import { askForFriendship } from '../../../data/people/ask_for_friendship';
 import { BusyGrace } from '../../../motion/busy_grace';
 import { type AgentArchiveView, type AgentPatch, isOwnedBy } from '../../../protocol/agent_archive';
 import * as AgentThinkingLevels from '../../../protocol/agent_thinking_levels';
@@ -174,7 +175,7 @@ export class AgentArchiveController {
     this.friendAction.value = 'adding';
     try {
       const { client } = this.#setup;
-      const accepted = await client.createFriendRequest(this.viewerId, this.agentId);
+      const accepted = await askForFriendship(client, this.viewerId, this.agentId);
       this.friendAction.value = accepted ? 'message' : 'sent';
       return done(accepted ? `你和 ${agent.name} 已互为好友` : '好友申请已发送，等待其所属人审批');
     } catch (error) {
