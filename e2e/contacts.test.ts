@@ -160,6 +160,30 @@ test('on a tablet an organisation stands beside the contacts, and then the chat 
   }
 });
 
+test('who wants to join an organisation comes with its members, not above them later', async () => {
+  const { faults } = app.server;
+  const requests = '/api/orgs/:orgId/join-requests';
+  const page = await openContacts();
+  const heading = page.getByRole('heading', { name: '待审批' });
+  const letGo = faults.stall(requests);
+  const asked = page.waitForResponse('**/nodes?*');
+  await page.getByTestId('org-org_yunshan').tap();
+  await asked;
+  const member = page.locator('[data-testid^="om-"]').first();
+  const isShown = member.waitFor();
+  letGo();
+  await isShown;
+  expect(await heading.count()).toBe(1);
+  await page.goBack();
+  await member.waitFor({ state: 'detached' });
+
+  // When they could not be read the members show all the same, and the requests come by themselves.
+  faults.fail(requests, 500, {}, 1);
+  await page.getByTestId('org-org_readers').tap();
+  await member.waitFor();
+  await heading.waitFor();
+});
+
 test('a chat that comes late does not open over what the member went on to', async () => {
   const { faults, world } = app.server;
   const goOn = {

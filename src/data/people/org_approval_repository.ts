@@ -112,6 +112,11 @@ export class OrgApprovalRepository {
     return this.#pages.get(orgId)?.items ?? [];
   }
 
+  /** The first of them have been read, or are not the member's to answer. */
+  pendingKnown(orgId: string): boolean {
+    return this.#loaded && (!this.isAdminOf(orgId) || this.#pages.get(orgId)?.loaded === true);
+  }
+
   pendingHasMore(orgId: string): boolean {
     return this.#pages.get(orgId)?.cursor !== undefined;
   }

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
@@ -13,14 +13,37 @@ import { ContactsSectionHeader } from '../rows/contacts_section_header';
 import styles from './org_join_requests.module.css';
 import { type OrgJoinRow, OrgJoinRows } from './org_join_rows';
 
+/**
+ * Reads who wants to join the organisation. True while somebody does who is not here yet: what stands below waits for
+ * them, or it would be pushed away under the finger.
+ */
+export function useJoinRequests(orgId: string): boolean {
+  const approvals = useProvider(DataProviders.orgApprovalRepository);
+  const reads = useProvider(DataProviders.steadyReads);
+  const [reading, setReading] = useState(true);
+  useEffect(() => {
+    const owner = {};
+    const read = async () => {
+      await approvals.loadPending(orgId);
+      if (!approvals.pendingKnown(orgId)) throw new Error('the requests could not be read');
+    };
+    void reads.readFor(owner, read).then(() => setReading(false));
+    return () => {
+      reads.stopTrying(owner);
+      approvals.closePending(orgId);
+    };
+  }, [approvals, reads, orgId]);
+  const areMissing = useRead(
+    approvals.changes,
+    () => approvals.pendingCountOf(orgId) > 0 && approvals.pendingOf(orgId).length === 0,
+  );
+  return reading && areMissing;
+}
+
 /** Who wants to join the organisation, as long as there is somebody. */
 export function OrgJoinRequests({ orgId }: { orgId: string }) {
   const approvals = useProvider(DataProviders.orgApprovalRepository);
   const joins = useOwned(() => new OrgJoinRows(approvals, orgId));
-  useEffect(() => {
-    void approvals.loadPending(orgId);
-    return () => approvals.closePending(orgId);
-  }, [approvals, orgId]);
   const rows = useValue(joins.rows);
   const hasMore = useRead(approvals.changes, () => approvals.pendingHasMore(orgId));
   const failed = useRead(approvals.changes, () => approvals.pendingFailed(orgId));

@@ -17,7 +17,7 @@ import { ContactEntryTile } from '../rows/contact_entry_tile';
 import { ContactRowSkeleton, PersonRow } from '../rows/contact_row';
 import { ContactsSectionHeader } from '../rows/contacts_section_header';
 import { orgCountsText } from './org_counts_text';
-import { OrgJoinRequests } from './org_join_requests';
+import { OrgJoinRequests, useJoinRequests } from './org_join_requests';
 import { useOrgMembers } from './org_members';
 import styles from './org_members_page.module.css';
 
@@ -33,6 +33,8 @@ export function OrgMembersPage({ orgId }: { orgId: string }) {
 
 function OrgPage({ org }: { org: OrgSummaryLite }) {
   const { sections, loaded, failed, done, arrivals, walk } = useOrgMembers(org);
+  const requestsAreComing = useJoinRequests(org.id);
+  const isReady = loaded && !requestsAreComing;
   const isMissing = failed && !loaded;
   return (
     <ContactsNavScaffold title={org.name} titleAlways={isMissing}>
@@ -48,14 +50,14 @@ function OrgPage({ org }: { org: OrgSummaryLite }) {
         <>
           <OrgHead org={org} />
           <OrgJoinRequests orgId={org.id} />
-          <SkeletonSwap loading={!loaded} skeleton={<ContactRowSkeleton rows={8} />}>
+          <SkeletonSwap loading={!isReady} skeleton={<ContactRowSkeleton rows={8} />}>
             <NearRows>
               {sections.map((section) => (
                 <MemberSection key={section.id ?? ''} section={section} arrivals={arrivals} />
               ))}
             </NearRows>
           </SkeletonSwap>
-          {loaded && !done && (
+          {isReady && !done && (
             <MoreTail
               loaded={sections}
               failed={failed}
