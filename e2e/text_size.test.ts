@@ -132,10 +132,10 @@ test('with text twice as large, a member signs in, writes, answers a question an
   expect([...world.tasks.values()].some(({ title }) => title === '整理九月数据')).toBe(true);
 });
 
-test("with text twice as large, an agent's pages and the settings show all of their words", async () => {
+test.each([1.3, 2])('with text %s times as large, agents and settings show all words', async (scale) => {
   const page = await app.open({ reducedMotion: true });
   await page.setViewportSize({ width: 360, height: 780 });
-  await setTextSize(page, 2);
+  await setTextSize(page, scale);
   const button = (name: string | RegExp) => page.getByRole('button', { name });
   const cutOff = () => page.evaluate(wordsCutOff);
   await page.locator('[data-row="ch_usr_demo_agent_aqi"]').tap();
