@@ -148,6 +148,7 @@ test('what is stored counts, even when the list can not be read again, or the an
   expect(remarks).toEqual(['ann Sis']);
   client.removeFriend.mockRejectedValueOnce(KelvoApiError.noReply());
   await expect(contacts.removeFriend('ann')).resolves.toBeUndefined();
+  expect(remarks.at(-1)).toBe('ann undefined');
 });
 
 test('a new name and picture reach every list, told once', async () => {

@@ -262,7 +262,10 @@ export class ContactsRepository {
       const { isFriend } = await this.#client.fetchUserDetail(userId);
       return isFriend !== false;
     });
-    if (signIn === this.#signIn) await this.#friendChanged(userId);
+    if (signIn !== this.#signIn) return;
+    // The server forgets it with the friendship.
+    this.#onRemark(userId, undefined);
+    await this.#friendChanged(userId);
   }
 
   // Live changes
