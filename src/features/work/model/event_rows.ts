@@ -40,7 +40,9 @@ export function stepRowOf({ type, detail = '', ts }: WorkSessionEvent): ObserveS
     expanded: false,
   } as const;
   if (type === 'assistant_text') return { ...row, typeText: '回复', tone: 'reply' };
-  if (type === 'steer') return { ...row, ...spokenBy(detail), typeText: '插话', tone: 'steer' };
+  if (type === 'steer') {
+    return { ...row, ...spokenBy(withoutMarks(detail)), typeText: '插话', tone: 'steer' };
+  }
   const tone = type === 'retry' || type === 'error' ? 'warn' : 'normal';
   return { ...row, typeText: eventLabels.get(type) ?? type, tone };
 }
