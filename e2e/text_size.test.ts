@@ -132,7 +132,7 @@ test('with text twice as large, a member signs in, writes, answers a question an
   expect([...world.tasks.values()].some(({ title }) => title === '整理九月数据')).toBe(true);
 });
 
-test.each([1.3, 2])('text %s times as large cuts no words of agents and settings', async (scale) => {
+test.each([1.3, 2])('agents and settings show all words, %s times as large', async (scale) => {
   const page = await app.open({ reducedMotion: true });
   await page.setViewportSize({ width: 360, height: 780 });
   await setTextSize(page, scale);
