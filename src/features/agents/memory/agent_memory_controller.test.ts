@@ -55,6 +55,17 @@ function open() {
   return { controller, memory, asked, reply, shown };
 }
 
+test('what failed without the link comes when that is back, and nothing else is asked for', async () => {
+  const { controller, memory, asked, reply, shown } = open();
+  void controller.onReconnected();
+  expect(asked).toHaveLength(1);
+  await reply(0, { ...failed(), unsent: true });
+  void controller.onReconnected();
+  await reply(1, page('ab'));
+  expect(shown()).toBe('ab');
+  expect(memory.listDiary).not.toHaveBeenCalled();
+});
+
 test('the next page follows, and what fails leaves the list as it is', async () => {
   const { controller, asked, reply, shown } = open();
   const { pages } = controller.shown.value;

@@ -73,6 +73,14 @@ export class AgentMemoryController {
     void this.#loadCandidates();
   }
 
+  /** The link is there again: what has failed without it is asked for once more. */
+  async onReconnected(): Promise<void> {
+    const failed = [this.shown.value.pages, this.diary].filter(
+      ({ failure }) => failure !== undefined,
+    );
+    await Promise.all(failed.map((pages) => pages.load()));
+  }
+
   async setAbout(about: string): Promise<void> {
     if (about === this.about.value) return;
     this.about.value = about;

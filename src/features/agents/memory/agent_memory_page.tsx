@@ -3,6 +3,7 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { agentMemoryRepository } from '../../../data/agents/agent_providers';
 import * as DataProviders from '../../../data/data_providers';
+import { useNewsOf } from '../../../data/people/use_news_of';
 import { scrollerOf } from '../../../motion/scroll_follow';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { AgentPageHead } from '../agent_page_head';
@@ -61,6 +62,7 @@ function useMemory(agentId: string): AgentMemoryController {
     return new AgentMemoryController({ agentId, viewer, memory, client });
   });
   useEffect(() => controller.start(), [controller]);
+  useNewsOf(undefined, () => controller.onReconnected());
   return controller;
 }
 
