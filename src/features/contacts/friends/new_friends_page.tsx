@@ -91,13 +91,19 @@ export function NewFriendsPage() {
   );
 }
 
-/** Reads the list anew whenever the page is opened. */
+/** Reads the list anew whenever the page is opened; after a failure it comes by itself, too. */
 function useLoad() {
   const social = useProvider(DataProviders.friendSocialRepository);
+  const reads = useProvider(DataProviders.steadyReads);
   const [load, setLoad] = useState<'running' | 'failed'>('running');
   useEffect(() => {
-    social.ensureLoaded().catch(() => setLoad('failed'));
-  }, [social]);
+    const page = {};
+    social.ensureLoaded().catch((error: unknown) => {
+      setLoad('failed');
+      void reads.keepTrying(page, () => social.ensureLoaded(), error);
+    });
+    return () => reads.stopTrying(page);
+  }, [social, reads]);
   return [load, () => social.ensureLoaded()] as const;
 }
 

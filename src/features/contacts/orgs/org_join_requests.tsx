@@ -23,12 +23,15 @@ export function useJoinRequests(orgId: string): boolean {
   const [reading, setReading] = useState(true);
   useEffect(() => {
     const owner = {};
+    let isOpen = true;
     const read = async () => {
+      if (!isOpen) return;
       await approvals.loadPending(orgId);
       if (!approvals.pendingKnown(orgId)) throw new Error('the requests could not be read');
     };
     void reads.readFor(owner, read).then(() => setReading(false));
     return () => {
+      isOpen = false;
       reads.stopTrying(owner);
       approvals.closePending(orgId);
     };
