@@ -265,6 +265,24 @@ test('what is in an open conversation is read, and the back key closes it', asyn
   expect(group.unreadOf(me)).toBe(1);
 });
 
+test('a notification leads to what is new, also where the member reads further up', async () => {
+  // Stands in for the host app, which tells of tapped notifications.
+  const prepare = (page: Page) =>
+    page.addInitScript(() => Object.assign(window, { kelvoHost: { call: async () => undefined } }));
+  const page = await app.open({ prepare });
+  await openChat(page);
+  await scrollUp(page, 1200);
+  const news = write('你在哪？');
+  await page.getByRole('button', { name: '1 条新消息' }).waitFor();
+  await page.evaluate((channelId) => {
+    const args = { extras: { channelId } };
+    const detail = { channel: 'kelvo_mobile/push', method: 'notificationOpened', args };
+    window.dispatchEvent(new CustomEvent('kelvo-host-call', { detail }));
+  }, groupId);
+  await expect.poll(() => offset(page)).toBe(0);
+  await rowOf(page, news).waitFor();
+});
+
 test('the on-screen keyboard lifts the composer and the newest messages with it', async () => {
   const page = await app.open({ prepare: addKeyboard });
   await openChat(page);

@@ -10,6 +10,8 @@ export interface ChatToOpen {
   readonly title: string;
   /** The message to show first; the newest ones when absent. */
   readonly locateMessageId?: string;
+  /** Leads to the newest messages also where the chat is open already, and the member reads further up. */
+  readonly atNewest?: boolean;
 }
 
 export interface ChatPaneProps {
@@ -48,7 +50,7 @@ export function openChat(
   const asked = open && pushedChats.get(open);
   if (open && asked) {
     stack.popUntil(open);
-    if (chat.locateMessageId !== undefined) asked.value = chat;
+    if (chat.locateMessageId !== undefined || chat.atNewest) asked.value = chat;
     return open;
   }
   const wish = new ValueNotifier(chat);

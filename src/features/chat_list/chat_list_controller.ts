@@ -34,7 +34,9 @@ export interface PadChat {
   readonly title: string;
   /** The message to show first. */
   readonly locateMessageId?: string;
-  /** The time of that wish, so that the same message can be wished for twice; else 0. */
+  /** To the newest messages also when the conversation is open already. */
+  readonly atNewest?: boolean;
+  /** The time of such a wish, so that it can be made twice; else 0. */
   readonly locateSeq: number;
 }
 

@@ -47,7 +47,7 @@ test('a notification about a chat covers a phone, and comes into sight beside th
 
   const pad = shellOn({ pad: true, tab: 'project', covered: true });
   pad.shell.openTarget({ channelId: 'unknown' });
-  expect(pad.padChat.value).toEqual({ channelId: 'unknown', title: '', locateSeq: 0 });
+  expect(pad.padChat.value).toMatchObject({ channelId: 'unknown', title: '', atNewest: true });
   expect(pad.shell.tab.value).toBe('messages');
   expect(pad.entries.value).toEqual([]);
 });

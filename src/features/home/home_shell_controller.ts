@@ -36,6 +36,8 @@ interface ChatTarget {
   readonly title: string;
   /** The message to show first. */
   readonly locateMessageId?: string;
+  /** The member wants to see what is new, wherever they read in it. */
+  readonly atNewest?: boolean;
 }
 
 /**
@@ -72,7 +74,8 @@ export class HomeShellController {
     const { channels, padChat, uncoverPadChat, pushChat } = this.#setup;
     channels.clearMentioned(chat.channelId);
     if (this.#pad) {
-      padChat.value = { ...chat, locateSeq: chat.locateMessageId === undefined ? 0 : nowMs() };
+      const isWish = chat.locateMessageId !== undefined || chat.atNewest;
+      padChat.value = { ...chat, locateSeq: isWish ? nowMs() : 0 };
       uncoverPadChat();
     } else pushChat(chat);
   }
@@ -92,7 +95,7 @@ export class HomeShellController {
         pages.popAll();
         this.onExpandToChat();
       }
-      this.openChat({ channelId, title: this.#titleOf(channelId) });
+      this.openChat({ channelId, title: this.#titleOf(channelId), atNewest: true });
     }
   };
 

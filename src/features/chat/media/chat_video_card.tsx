@@ -117,8 +117,8 @@ class CardVideo {
       player = new ChatVideoPlayer(this.#focus);
       this.#focus.claim(player);
       await player.initialize(await findSource());
-      // The member may have begun to listen to something else.
-      if (this.#focus.isHeldBy(player)) await player.play();
+      // The member may have left, or begun to listen to something else.
+      if (!this.#isGone && this.#focus.isHeldBy(player)) await player.play();
       if (this.#isGone) player.dispose();
       else this.playing.value = { video: new LentVideo(player), Stage: ChatVideoStage };
       return true;

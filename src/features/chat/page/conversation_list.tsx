@@ -47,10 +47,7 @@ export function ConversationList({ conversation }: { conversation: OpenConversat
       <ListFloater
         label={inWindow ? '回到最新' : news}
         emphasis={!inWindow}
-        onClick={() => {
-          if (inWindow) void chat.history.returnToLatest();
-          scroll.toNewest();
-        }}
+        onClick={() => conversation.showNewest()}
       />
       {composer && <ChatRecordOverlay recording={composer.recording} />}
     </div>

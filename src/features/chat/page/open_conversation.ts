@@ -82,8 +82,9 @@ export class OpenConversation implements ChatPageSeam {
   }
 
   /** Opens the conversation at its newest messages, and then goes to the wanted one. */
-  async show({ locateMessageId: messageId }: ChatToOpen): Promise<void> {
+  async show({ locateMessageId: messageId, atNewest }: ChatToOpen): Promise<void> {
     const isFirst = this.#opening === undefined;
+    if (atNewest && !isFirst) this.showNewest();
     this.#opening ??= this.#open(messageId === undefined);
     await this.#opening;
     if (messageId === undefined || this.#disposed) return;
@@ -107,6 +108,13 @@ export class OpenConversation implements ChatPageSeam {
   locate(messageId: string): Promise<void> {
     this.#stopWaiting?.();
     return this.locator.locate(messageId);
+  }
+
+  /** From wherever the member reads. */
+  showNewest(): void {
+    const { history } = this.chat;
+    if (history.isWindowMode) void history.returnToLatest();
+    this.scroll.toNewest();
   }
 
   sendToBottom(): void {
