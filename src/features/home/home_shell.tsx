@@ -26,6 +26,9 @@ import { RightPane } from './right_pane';
 import { TabStack } from './tab_stack';
 import { useHomeShell } from './use_home_shell';
 
+/** Of the second pane, for lines to be set as on a phone. */
+const leastWidth = 300;
+
 /**
  * What a signed-in member sees: the tabs, with the bar that switches them. A tablet has room for a second pane
  * beside them, and the list of conversations there is as wide as the member likes.
@@ -76,7 +79,10 @@ export function HomeShell() {
           <HomeTabBar pad={pad} density={density} {...bar} />
         </div>
         {pad && (
-          <div className={styles.right}>
+          <div
+            className={styles.right}
+            data-narrow={rightBounds.right - rightBounds.left < leastWidth || undefined}
+          >
             <DuoPaneBounds value={rightBounds}>
               <DuoTopBarHost value={rightTopBar}>
                 <RightPane

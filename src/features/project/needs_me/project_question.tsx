@@ -17,7 +17,7 @@ export function ProjectQuestion({ text, open }: { text: string; open: boolean })
     if (!element) return;
     const count = () => {
       const line = Number.parseFloat(getComputedStyle(element).lineHeight);
-      setLines(Math.max(1, Math.round(element.offsetHeight / line)));
+      setLines(Math.max(1, Math.round(element.scrollHeight / line)));
     };
     count();
     const observer = new ResizeObserver(count);
@@ -25,15 +25,18 @@ export function ProjectQuestion({ text, open }: { text: string; open: boolean })
     return () => observer.disconnect();
   };
   const most = open ? (full ? Number.POSITIVE_INFINITY : openLines) : 1;
+  const isCut = lines !== undefined && lines > most;
   return (
     <div className={styles.question} data-testid="needs-me-question">
       <div
         className={styles.window}
         data-still={still || undefined}
-        data-cut={(lines ?? 0) > most || undefined}
         style={{ '--lines': lines && Math.min(lines, most) } as CSSProperties}
       >
-        <p ref={measure}>{text}</p>
+        {/* Another text may be longer in a box of the same size. */}
+        <p key={text} ref={measure} style={{ WebkitLineClamp: isCut ? most : undefined }}>
+          {text}
+        </p>
       </div>
       {lines !== undefined && (
         <FoldReveal open={open && lines > openLines}>
