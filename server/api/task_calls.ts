@@ -87,7 +87,8 @@ export function taskCalls(app: FastifyInstance, { world }: ServerContext): void 
           : 'started';
     if (reason) {
       const details = { reason, task: taskDetail(world, task, member.id) };
-      throw new ApiError(409, 'PROJECT_TASK_EDIT_STALE', '任务内容已经变了', details);
+      const error = reason === 'edited' ? '任务内容已经变了' : '任务已经开工，内容不能再改';
+      throw new ApiError(409, 'PROJECT_TASK_EDIT_STALE', error, details);
     }
     task.title = textOf(body.title).trim() || task.title;
     if (body.content !== undefined) task.content = textOf(body.content);
