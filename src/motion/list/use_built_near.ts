@@ -1,4 +1,5 @@
-import { type RefObject, startTransition, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 interface Built {
   /** Set on the element that stands in its place, whose `content-visibility` must be `auto`. */
@@ -17,20 +18,18 @@ export function useBuiltNear(needed: boolean): Built {
   useLayoutEffect(() => {
     const { current: element } = place;
     if (built || !element) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
     const onChange = (event: Event) => {
+      clearTimeout(timer);
       if ((event as ContentVisibilityAutoStateChangeEvent).skipped) return;
-      if (isOnScreen(element)) setBuilt(true);
-      // In slices between the frames, so that scrolling stays smooth.
-      else startTransition(() => setBuilt(true));
+      // A quick scroll brings many at once: each is built in a task of its own, so that touches and frames come between.
+      timer = setTimeout(() => flushSync(() => setBuilt(true)));
     };
     element.addEventListener('contentvisibilityautostatechange', onChange);
-    return () => element.removeEventListener('contentvisibilityautostatechange', onChange);
+    return () => {
+      clearTimeout(timer);
+      element.removeEventListener('contentvisibilityautostatechange', onChange);
+    };
   }, [built]);
   return { place, built };
-}
-
-/** Rather than just near. */
-function isOnScreen(element: HTMLElement): boolean {
-  const { top, bottom } = element.getBoundingClientRect();
-  return bottom > 0 && top < document.documentElement.clientHeight;
 }

@@ -68,8 +68,8 @@ export function leastHeightOf(chat: ChatViewController, rowKey: string): number 
   if (attachmentKindOf(vm.message)) return vm.folded ? 48 : 56;
   const { msgType, cardPayload } = vm.message;
   // An event may be no more than a note.
-  if (msgType !== 'system' && isCardType(msgType) && cardPayload) return 100;
-  if (msgType !== 'text') return 34;
+  if (msgType === 'system') return 34;
+  if (isCardType(msgType) && cardPayload) return 100;
   const name = chat.isDm || vm.senderKind === 'me' ? 0 : 19;
   return (vm.folded ? 49 : 57) + name + leastRestOf(vm.message.text);
 }

@@ -7,10 +7,8 @@ export interface RowBlock {
   readonly keys: readonly string[];
 }
 
-const blockSize = 10;
-/** So many rows at the end are in smaller blocks: of them, as few as the screen needs are built at first. */
-const endRows = 24;
-const endBlockSize = 4;
+/** Few enough for one task on a slow phone, and for a screen to be filled without much beyond it. */
+const blockSize = 4;
 
 /**
  * Cuts the rows of a list into blocks, all but the one above the messages. Blocks of `before` that still are as they
@@ -33,13 +31,12 @@ export function cutIntoBlocks(
     rows = [];
   };
   let message = '';
-  for (const [index, key] of keys.entries()) {
+  for (const key of keys) {
     if (key.startsWith('top-')) continue;
     // Neither a message and the time above it are parted, nor do the rows below the messages stand alone.
     if (!isTailKey(key) && messageOf(key) !== message) {
       message = messageOf(key);
-      const size = keys.length - index > endRows ? blockSize : endBlockSize;
-      if (rows.length >= size || known.has(messageOf(viewIdOf(key)))) close();
+      if (rows.length >= blockSize || known.has(messageOf(viewIdOf(key)))) close();
     }
     rows.push(key);
   }
