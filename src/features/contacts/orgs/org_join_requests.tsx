@@ -14,8 +14,8 @@ import styles from './org_join_requests.module.css';
 import { type OrgJoinRow, OrgJoinRows } from './org_join_rows';
 
 /**
- * Reads who wants to join the organisation. True while somebody does who is not here yet: what stands below waits for
- * them, or it would be pushed away under the finger.
+ * Reads who wants to join the organisation. True while there may be somebody who is not here yet: what stands below waits
+ * for them, or it would be pushed away under the finger.
  */
 export function useJoinRequests(orgId: string): boolean {
   const approvals = useProvider(DataProviders.orgApprovalRepository);
@@ -36,11 +36,11 @@ export function useJoinRequests(orgId: string): boolean {
       approvals.closePending(orgId);
     };
   }, [approvals, reads, orgId]);
-  const areMissing = useRead(
-    approvals.changes,
-    () => approvals.pendingCountOf(orgId) > 0 && approvals.pendingOf(orgId).length === 0,
-  );
-  return reading && areMissing;
+  const mayCome = useRead(approvals.changes, () => {
+    const isListed = approvals.pendingOf(orgId).length > 0;
+    return !approvals.pendingKnown(orgId) || (approvals.pendingCountOf(orgId) > 0 && !isListed);
+  });
+  return reading && mayCome;
 }
 
 /** Who wants to join the organisation, as long as there is somebody. */

@@ -33,8 +33,8 @@ export function OrgMembersPage({ orgId }: { orgId: string }) {
 
 function OrgPage({ org }: { org: OrgSummaryLite }) {
   const { sections, loaded, failed, done, arrivals, walk } = useOrgMembers(org);
-  const requestsAreComing = useJoinRequests(org.id);
-  const isReady = loaded && !requestsAreComing;
+  const requestsMayCome = useJoinRequests(org.id);
+  const isReady = loaded && !requestsMayCome;
   const isMissing = failed && !loaded;
   return (
     <ContactsNavScaffold title={org.name} titleAlways={isMissing}>
