@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { journeyApp, type OpenOptions } from './support/journey_app';
+import { tryAgain } from './support/try_again';
 
 const app = journeyApp();
 
@@ -44,11 +45,11 @@ test('a skill is uninstalled after a refusal, and taken back into use', async ()
 
 test('beside the tab, once the agents can be reached, a skill is installed for one of them', async () => {
   const { faults, world } = app.server;
-  faults.fail('GET /api/skills', 409, { code: 'AGENT_OFFLINE' }, 1);
+  faults.fail('GET /api/skills', 409, { code: 'AGENT_OFFLINE' });
   const page = await openSkills({ device: 'pad' });
   await page.getByText('Agent 服务离线，读不到技能').waitFor();
   expect(await page.getByTestId('skills-install').isDisabled()).toBe(true);
-  await page.getByRole('button', { name: '重试' }).tap();
+  await tryAgain(page.getByRole('button', { name: '重试' }), faults, 'GET /api/skills');
   await page.getByTestId('skills-active').waitFor();
 
   await page.getByTestId('skills-install').tap();
@@ -68,9 +69,10 @@ test('beside the tab, once the agents can be reached, a skill is installed for o
   await page.getByText('同级已有同名技能', { exact: true }).waitFor();
   // Its answer is lost, and so is what tells of it at first.
   faults.lose('POST /api/skills/install', 1);
-  faults.fail('GET /api/skills', 503, {}, 1);
+  faults.fail('GET /api/skills', 503);
   await install.tap();
   await page.getByText('技能没有安装：无法连接服务器，请检查网络后重试。').waitFor();
+  faults.clear();
   await install.tap();
   await page.getByText('技能「quotes」已安装').waitFor();
   await page.getByTestId('skills-row-on-quotes').getByText('私有 · 小满').waitFor();
