@@ -98,6 +98,20 @@ test('what comes and goes above a field leaves it where it is, and does not call
   expect(page.scrollTop).toBe(0);
 });
 
+test('what comes under a field and is scrolled into sight stays there', async () => {
+  const { page, field, setKeyboard } = await showPage({ above: 380, below: 310 });
+  const { bottom } = page.getBoundingClientRect();
+  await userEvent.click(field);
+  setKeyboard(300);
+  await untilPainted();
+  const trouble = page.lastElementChild as HTMLElement;
+  Object.assign(trouble.style, { display: 'block', height: '60px' });
+  trouble.scrollIntoView({ block: 'end' });
+  const endOfTrouble = () => trouble.getBoundingClientRect().bottom;
+  for (let frame = 0; frame < 4; frame += 1) await untilPainted();
+  expect(endOfTrouble()).toBe(bottom);
+});
+
 test('a tap into the field that still has the cursor brings it above the keyboard again', async () => {
   const { page, field, endOfText, setKeyboard } = await showPage({ before: 700 });
   await userEvent.click(field);

@@ -27,11 +27,15 @@ export class TypingInSight {
   readonly #metrics: Metrics;
   readonly #stop: Unsubscribe;
   readonly #ending = new AbortController();
-  readonly #sizes = new ResizeObserver(() => {
+  readonly #sizes = new ResizeObserver((changes) => {
     // Who has scrolled away from the field to read is not called back by what others do.
     if (!this.#page?.isInSight) return;
-    this.#page.hold();
-    this.#showSoon();
+    const { scroller } = this.#page;
+    const isHeld = this.#page.hold();
+    // What else comes may have been scrolled into sight itself, such as what is wrong with the form.
+    if (!isHeld || changes.some(({ target }) => target === scroller || isField(target))) {
+      this.#showSoon();
+    }
   });
   /** What the field scrolls in. */
   #page: TypedPage | undefined;
@@ -146,16 +150,17 @@ class TypedPage {
     this.#look();
   }
 
-  /** Scrolls by as much as something above has moved the field. */
-  hold(): void {
-    if (!this.isInSight || this.#isScrolled) return;
+  /** Scrolls by as much as something above has moved the field; false where the page is on its way elsewhere. */
+  hold(): boolean {
+    if (!this.isInSight || this.#isScrolled) return false;
     const { top } = this.#place;
     this.#look();
-    if (this.#place.top === top) return;
+    if (this.#place.top === top) return true;
     this.scroller.scrollTop += this.#place.top - top;
     this.#look();
     // A page scrolls by whole pixels: the rest is for the next time.
     if (Math.abs(this.#place.top - top) < 1) this.#place.top = top;
+    return true;
   }
 
   /** `end` is where the keyboard begins. */
