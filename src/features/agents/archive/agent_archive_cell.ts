@@ -1,7 +1,7 @@
 import { LateAnswers } from '../../../core/late_answers';
 import { ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
-import { answerOnce } from '../../../data/answer_once';
+import { answerOrRead } from '../../../data/answer_once';
 import type { AgentArchiveView, AgentPatch } from '../../../protocol/agent_archive';
 import { withoutAbsent } from '../../../protocol/request_body';
 
@@ -37,7 +37,12 @@ export class AgentArchiveCell extends ValueNotifier<AgentArchiveView | undefined
     patch: AgentPatch,
     beforeItShows?: (answer: AgentArchiveView) => Promise<void>,
   ): Promise<AgentArchiveView> {
-    const request = this.#update(patch).then(async (answer) => {
+    const updated = answerOrRead(
+      this.#client.updateAgent(this.agentId, patch),
+      () => this.#client.getAgentArchive(this.agentId),
+      (agent) => shows(agent, patch),
+    );
+    const request = updated.then(async (answer) => {
       await beforeItShows?.(answer);
       return answer;
     });
@@ -49,17 +54,6 @@ export class AgentArchiveCell extends ValueNotifier<AgentArchiveView | undefined
   /** Something was changed in another way. */
   change(changes: Partial<AgentArchiveView>): void {
     if (this.value) this.#take({ ...this.value, ...changes }, changes);
-  }
-
-  /** Where only the answer got lost, the record shows that the change was made. */
-  async #update(patch: AgentPatch): Promise<AgentArchiveView> {
-    const { agentId } = this;
-    let agent: AgentArchiveView | undefined;
-    const updated = await answerOnce(this.#client.updateAgent(agentId, patch), async () => {
-      agent = await this.#client.getAgentArchive(agentId);
-      return !shows(agent, patch);
-    });
-    return (updated ?? agent) as AgentArchiveView;
   }
 
   /** Answers that are still on their way know nothing of the changes; without any, they are older as a whole. */
