@@ -70,8 +70,8 @@ export function leastHeightOf(chat: ChatViewController, rowKey: string): number 
   // An event may be no more than a note.
   if (msgType === 'system') return 34;
   if (isCardType(msgType) && cardPayload) return 100;
-  const name = chat.isDm || vm.senderKind === 'me' ? 0 : 19;
-  return (vm.folded ? 49 : 57) + name + leastRestOf(vm.message.text);
+  const isNamed = !chat.isDm && vm.senderKind !== 'me' && vm.message.senderName;
+  return (vm.folded ? 49 : 57) + (isNamed ? 19 : 0) + leastRestOf(vm.message.text);
 }
 
 /** What a long text takes besides its first line. Long lines may be code or an address, and take no more than others. */
