@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { Message } from '../server/world/message';
 import { post } from '../server/world/posting';
+import { openLockSettings } from './support/app_lock';
 import { devices, journeyApp } from './support/journey_app';
 
 const app = journeyApp();
@@ -115,6 +116,31 @@ test('on a tablet the search takes the place of the chat, and gives it back', as
   await fieldOf(page).waitFor();
   await page.getByRole('button', { name: '取消' }).tap();
   await seeIn(page, old);
+});
+
+test('a tablet leads to a found message once, and reads nothing in the chat that others cover', async () => {
+  const old = oldMessage();
+  const page = await app.open({ device: 'pad' });
+  const search = page.getByRole('button', { name: '搜索' }).first();
+  await search.tap();
+  await fieldOf(page).pressSequentially('蓝色抽屉');
+  await hitsOf(page).tap();
+  await seeIn(page, old);
+  const toNewest = page.getByRole('button', { name: '回到最新' });
+  await toNewest.tap();
+  await openLockSettings(page);
+  await page.getByTestId('app-lock-row-switch').waitFor();
+  const { world } = app.server;
+  const chat = world.channels.get(groupId) ?? expect.unreachable();
+  const news = post(world, chat, world.user('usr_demo2'), { text: '有人在吗？' });
+  await page.getByRole('navigation').getByRole('button', { name: '消息' }).tap();
+  await search.tap();
+  // The chat stands behind the search again.
+  await page.locator(`[data-key="msg-${news.id}"]`).waitFor({ state: 'attached' });
+  expect(chat.members.get('usr_demo')?.lastReadSeq).toBeLessThan(news.orderSeq);
+  await page.getByRole('button', { name: '取消' }).tap();
+  await seeIn(page, news);
+  await expect.poll(() => chat.members.get('usr_demo')?.lastReadSeq).toBe(news.orderSeq);
 });
 
 test('who reads far back on a tablet goes on there when its window becomes that of a phone', async () => {

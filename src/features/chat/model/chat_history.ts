@@ -43,6 +43,9 @@ export class ChatHistory {
   readonly #setup: ChatHistorySetup;
   readonly #subscriptions: readonly Unsubscribe[];
   #disposed = false;
+  #inSight = false;
+  /** What was to be marked as read while nobody could see it. */
+  #unmarked?: { readonly force: boolean };
   /** The list of conversations had not come to this one: it is not known yet whether it has sessions. */
   #lacksRow = false;
   /** The oldest message when the top was reached. */
@@ -121,8 +124,21 @@ export class ChatHistory {
     this.#setup.messages.history.noteReadingBack(this.#channelId, readsBack);
   }
 
+  /** Only what the member can see is read. */
+  setInSight(inSight: boolean): void {
+    const unmarked = this.#unmarked;
+    this.#inSight = inSight;
+    if (!inSight || !unmarked) return;
+    this.#unmarked = undefined;
+    this.markReadIfNeeded(unmarked);
+  }
+
   /** Without `force` only when something is unread. */
   markReadIfNeeded({ force = false } = {}): void {
+    if (!this.#inSight) {
+      this.#unmarked = { force: force || this.#unmarked?.force === true };
+      return;
+    }
     const { channels, messages, readMarker } = this.#setup;
     const row = channels.channelOf(this.#channelId);
     const isUnread =

@@ -276,9 +276,21 @@ test('a chat whose page never came up reads nothing, and leaves the mark of a me
   world.make();
   world.messages.applyPurged(ClientMsgPurgedEnvelope.of({ channelId: 'c' }));
   world.arrive(message('m1', 1, { mentions: ['me'] }));
+  world.make();
   await settled();
   expect(world.channels.isMentioned('c')).toBe(true);
   expect(world.server.asked).toEqual([]);
+});
+
+test('what comes into a chat that something covers is read once that is gone', async () => {
+  const chat = world.make();
+  const loading = chat.history.ensureHistory();
+  await settled();
+  await world.server.next().answer(messages(1, 3));
+  await loading;
+  expect(world.readMarks).toEqual([]);
+  chat.setForeground(true);
+  expect(world.readMarks).toEqual(['c']);
 });
 
 test('a chat that was left far back opens at its newest messages, though its page was made twice', async () => {

@@ -224,6 +224,7 @@ export class ChatViewController {
   /** Whether the member can see the app; what was missed is told as one "reset". */
   setForeground(foreground: boolean): void {
     this.#foreground = foreground;
+    this.history.setInSight(foreground);
     this.#scheduleRebuild();
   }
 
@@ -361,7 +362,7 @@ export class ChatViewController {
     const news = this.#news;
     this.#news = new ChatNews();
     // Who reads the chat needs no mark that it mentions them.
-    if (channels.isMentioned(channelId)) channels.clearMentioned(channelId);
+    if (this.#foreground && channels.isMentioned(channelId)) channels.clearMentioned(channelId);
     const row = channels.channelOf(channelId);
     const shown = this.#messagesToShow();
     const now = new Date();

@@ -6,9 +6,9 @@ import { useToday } from '../../../core/use_today';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import * as PlatformProviders from '../../../data/platform_providers';
-import { useMotionMute, useMotionReduce } from '../../../motion/motion_scope';
+import { useMotionReduce, useMuted } from '../../../motion/motion_scope';
 import { usePage, usePageStack } from '../../../motion/pages/page_context';
-import { type AppLifecycleState, inBackground } from '../../../platform/app_lifecycle';
+import { inBackground } from '../../../platform/app_lifecycle';
 import { DuoSafeArea } from '../../../widgets/duo/duo_safe_area';
 import { useDuoTopBar, useTellTopBar } from '../../../widgets/duo/duo_top_bar';
 import { DuoTopBarMotion } from '../../../widgets/duo/duo_top_bar_motion';
@@ -168,13 +168,16 @@ function useConversation(
   useEffect(() => conversation.enter(), [conversation]);
   const { state: lifecycle } = useProvider(PlatformProviders.lifecycle);
   // What comes while another page or tab covers the conversation has not been read.
-  const isCovered = useMotionMute();
+  const covered = useMuted();
   useEffect(() => {
-    const tell = (state: AppLifecycleState) =>
-      conversation.chat.setForeground(!isCovered && !inBackground(state));
-    tell(lifecycle.value);
-    return lifecycle.listen(tell);
-  }, [conversation, lifecycle, isCovered]);
+    const tell = () =>
+      conversation.chat.setForeground(!covered.value && !inBackground(lifecycle.value));
+    tell();
+    const stops = [lifecycle.listen(tell), covered.listen(tell)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [conversation, lifecycle, covered]);
   const today = useToday();
   useEffect(() => conversation.chat.setToday(today), [conversation, today]);
   return conversation;

@@ -26,6 +26,9 @@ interface ConversationSetup {
 /** How far above the composer toasts float. */
 const toastGap = 12;
 
+/** Wishes for a message that were granted. Should the page be made anew, it begins at the newest ones. */
+const granted = new WeakSet<ChatToOpen>();
+
 /** A conversation as long as its page is there, and what its rows, cards and sheets may ask of the page. */
 export class OpenConversation implements ChatPageSeam {
   readonly chat: ChatViewController;
@@ -82,7 +85,9 @@ export class OpenConversation implements ChatPageSeam {
   }
 
   /** Opens the conversation at its newest messages, and then goes to the wanted one. */
-  async show({ locateMessageId: messageId, atNewest }: ChatToOpen): Promise<void> {
+  async show(wish: ChatToOpen): Promise<void> {
+    const { atNewest } = wish;
+    const messageId = granted.has(wish) ? undefined : wish.locateMessageId;
     const isFirst = this.#opening === undefined;
     if (atNewest && !isFirst) this.showNewest();
     this.#opening ??= this.#open(messageId === undefined);
@@ -91,6 +96,7 @@ export class OpenConversation implements ChatPageSeam {
     // The page says by itself that nothing could be loaded; a later wish needs an answer of its own.
     if (isFirst && this.chat.history.historyFailed.value) this.#locateOnceLoaded(messageId);
     else await this.locate(messageId);
+    if (!this.#disposed) granted.add(wish);
   }
 
   hint(text: string, { ok = false }: { ok?: boolean } = {}): void {
