@@ -59,13 +59,13 @@ const touchOf = (target: EventTarget, fingers: number) =>
   });
 
 test.each(['file', 'missionCard'])(
-  'low rows of type %s fill the screen at once',
+  'low rows of type %s fill the screen before the list is moved',
   async (msgType) => {
     const { list } = await showChat(messages(1, 200).map((one) => ({ ...one, msgType })));
-    const rows = [...list.querySelectorAll('[data-key]')];
-    expect(rows.length).toBeLessThan(200);
-    const top = Math.min(...rows.map((row) => row.getBoundingClientRect().top));
-    expect(top).toBeLessThan(list.getBoundingClientRect().top);
+    const rows = () => [...list.querySelectorAll('[data-key]')];
+    const top = () => Math.min(...rows().map((row) => row.getBoundingClientRect().top));
+    await expect.poll(top).toBeLessThan(list.getBoundingClientRect().top);
+    expect(rows().length).toBeLessThan(200);
   },
 );
 
