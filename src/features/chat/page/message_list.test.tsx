@@ -177,10 +177,10 @@ test('a row that goes from under the finger does not keep the list held', async 
 test('an answer that grows does not lead back from a message that was looked up', async () => {
   const { world, scroll, list } = await showChat();
   list.dispatchEvent(new Event('scroll'));
-  await expect.poll(() => scroll.rowOf('msg-m20')).toBeDefined();
+  await expect.poll(() => scroll.rowOf('msg-m10')).toBeDefined();
   world.arrive(message('answer', 100, { senderId: 'agent_a', status: 'streaming' }));
   await frame();
-  scroll.showRow(scroll.rowOf('msg-m20') as HTMLElement);
+  scroll.showRow(scroll.rowOf('msg-m10') as HTMLElement);
   const { offset } = scroll;
   world.write('answer', 1, '先看');
   await Promise.resolve();
