@@ -8,17 +8,17 @@ const keyboard = 200;
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 
+async function lowerEdge(part: Locator): Promise<number> {
+  const { y = 0, height = Number.NaN } = (await part.boundingBox()) ?? {};
+  return y + height;
+}
+
 /** What the member searches for stands above the keyboard, and so does that there is nothing. */
 async function search(page: Page, field: Locator, words: string, found: Locator): Promise<void> {
   await field.tap();
   await raiseKeyboard(page, keyboard);
   await field.fill(words);
-  await expect
-    .poll(async () => {
-      const { y = 0, height = Number.NaN } = (await found.boundingBox()) ?? {};
-      return y + height;
-    })
-    .toBeLessThanOrEqual(390 - keyboard);
+  await expect.poll(() => lowerEdge(found)).toBeLessThanOrEqual(390 - keyboard);
 }
 
 test('a phone on its side shows what a search finds, above its keyboard', async () => {
@@ -45,4 +45,17 @@ test('a phone on its side shows what a search finds, above its keyboard', async 
   await page.getByTestId('pj-mb-add').tap();
   const person = page.getByRole('checkbox', { name: /^许/ }).first();
   await search(page, page.getByTestId('pj-add-search'), '许', person);
+});
+
+test('a phone on its side keeps a long answer and its button above the keyboard', async () => {
+  const page = await app.open({ device: 'phoneLandscape', prepare: addKeyboard });
+  await page.locator('[data-row="ch_usr_demo_agent_aqi"]').tap();
+  await button(page, '2 件等你定，点开处理').tap();
+  const answer = page.getByTestId('decision-input');
+  await answer.tap();
+  await raiseKeyboard(page, keyboard);
+  await answer.fill('一行\n'.repeat(8));
+  for (const part of [answer, page.getByTestId('decision-send')]) {
+    await expect.poll(() => lowerEdge(part)).toBeLessThanOrEqual(390 - keyboard);
+  }
 });
