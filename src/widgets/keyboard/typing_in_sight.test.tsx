@@ -137,6 +137,16 @@ test('a field that scrolls by itself shows the cursor, and is seen as a whole wi
   await expect.poll(() => field.scrollTop).toBe(field.scrollHeight - field.clientHeight);
 });
 
+test('a field of a single line shows all of the one with the cursor', async () => {
+  const fieldStyle = { height: 48, padding: 0, border: 'solid transparent', borderWidth: '12px 0' };
+  const { field, setKeyboard } = await showPage({ fieldStyle, text: '一行\n'.repeat(20) });
+  field.focus({ preventScroll: true });
+  const fourthLine = 3 * '一行\n'.length;
+  field.setSelectionRange(fourthLine, fourthLine);
+  setKeyboard(300);
+  await expect.poll(() => field.scrollTop).toBe(3 * 24);
+});
+
 test('a sheet that stands above the keyboard scrolls within itself, and stays there afterwards', async () => {
   const { page, field, endOfText, setKeyboard } = await showPage({
     above: 300,

@@ -216,7 +216,10 @@ function lineWithin(field: Field): Span {
   const line = cursorLineOf(field);
   if (field.scrollHeight <= field.clientHeight) return line;
   const before = field.scrollTop;
-  field.scrollTop += wayInto(field.getBoundingClientRect(), withRoom(line, aroundLine, field));
+  const view = field.getBoundingClientRect();
+  // A field of a single line has less.
+  const room = Math.min(aroundLine, (heightOf(view) - heightOf(line)) / 2);
+  field.scrollTop += wayInto(view, { top: line.top - room, bottom: line.bottom + room });
   const moved = field.scrollTop - before;
   return { top: line.top - moved, bottom: line.bottom - moved };
 }
