@@ -72,6 +72,7 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await page.reload();
   await page.getByRole('button', { name: '我', exact: true }).tap();
   await edit.tap();
+  app.server.faults.lose('PATCH /api/users/:userId', 1);
   await page.getByRole('button', { name: '保存' }).tap();
   await page.getByText('慢慢来').waitFor();
   expect(app.server.world.user('usr_demo2').name).toBe(name);

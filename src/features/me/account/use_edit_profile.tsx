@@ -1,4 +1,5 @@
 import { useProvider } from '../../../core/use_provider';
+import { answerOrRead } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { useFormSheet } from '../../../widgets/forms/use_form_sheet';
@@ -12,6 +13,13 @@ export function useEditProfile(signature: OwnSignature): () => Promise<void> {
   const client = useProvider(DataProviders.restClient);
   const isOffline = useOfflineGuard();
   const showForm = useFormSheet<Profile>('profile');
+  const save = (memberId: string, changes: Partial<Profile>) =>
+    answerOrRead(
+      client.updateProfile(memberId, changes),
+      () => client.fetchUserDetail(memberId),
+      ({ user, signature = '' }) =>
+        user.name === (changes.name ?? user.name) && signature === (changes.signature ?? signature),
+    );
   return async () => {
     const { memberId, name, account = '' } = auth.value;
     if (isOffline() || !memberId) return;
@@ -20,7 +28,7 @@ export function useEditProfile(signature: OwnSignature): () => Promise<void> {
         {...form}
         name={name || account}
         signature={signature}
-        save={(changes) => client.updateProfile(memberId, changes)}
+        save={(changes) => save(memberId, changes)}
       />
     ));
     if (!changes) return;
