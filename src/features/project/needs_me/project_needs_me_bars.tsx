@@ -78,7 +78,7 @@ function Host({ bar, nameOf }: { bar: NeedsMeBars.ProjectBarHost } & BarActions)
       icon="monitor"
       first={NeedsMeBars.hostLine(bar.deviceName, offlineMs)}
       firstTestId="bar-host-line"
-      second={<TextSwap text={note} />}
+      second={<TextSwap text={note} wraps />}
     />
   );
 }
