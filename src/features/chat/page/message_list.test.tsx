@@ -58,16 +58,19 @@ const touchOf = (target: EventTarget, fingers: number) =>
     touches: Array.from({ length: fingers }, (_, identifier) => new Touch({ identifier, target })),
   });
 
-test.each(['file', 'missionCard'])(
-  'low rows of type %s fill the screen before the list is moved',
-  async (msgType) => {
-    const { list } = await showChat(messages(1, 200).map((one) => ({ ...one, msgType })));
-    const rows = () => [...list.querySelectorAll('[data-key]')];
-    const top = () => Math.min(...rows().map((row) => row.getBoundingClientRect().top));
-    await expect.poll(top).toBeLessThan(list.getBoundingClientRect().top);
-    expect(rows().length).toBeLessThan(200);
-  },
-);
+const sources = '[1]: https://example.com/report\n'.repeat(60);
+
+test.each([
+  ['files', { msgType: 'file' }],
+  ['cards', { msgType: 'missionCard' }],
+  ['answers with unseen sources', { senderType: 'agent', text: `好\n\n${sources}` }],
+])('low rows, such as %s, fill the screen before the list is moved', async (_, draft) => {
+  const { list } = await showChat(messages(1, 200).map((one) => ({ ...one, ...draft })));
+  const rows = () => [...list.querySelectorAll('[data-key]')];
+  const top = () => Math.min(...rows().map((row) => row.getBoundingClientRect().top));
+  await expect.poll(top).toBeLessThan(list.getBoundingClientRect().top);
+  expect(rows().length).toBeLessThan(200);
+});
 
 test('at its end the list follows; under a finger only agents at work, not what others write', async () => {
   const { world, scroll, list, topOf } = await showChat();

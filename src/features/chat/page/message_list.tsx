@@ -44,6 +44,7 @@ export function MessageList({
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const top = useRef<HTMLDivElement>(null);
+  const rest = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
   const { pad, width, height } = useOverlayFrame();
   const [textRoom] = useState({ width: width * 0.75, height: height + scroll.startOffset });
@@ -88,6 +89,13 @@ export function MessageList({
     onFirstRows();
     return afterFrame(() => setSettled(true));
   }, [isEmpty]);
+  const hasRest = restRows > 0;
+  useEffect(() => {
+    if (!settled || !hasRest || !rest.current) return;
+    // The rows on screen may take less room than was thought.
+    const fill = (near: boolean) => near && setMoved(true);
+    return watchEdge({ scroller: scroller.current, edge: rest.current, range: 0 }, fill);
+  }, [settled, hasRest]);
   useEffect(() => {
     if (isEmpty) scroll.contentAbove.value = false;
     if (isEmpty || !scroller.current || !top.current || !end.current) return;
@@ -131,7 +139,7 @@ export function MessageList({
       >
         <div ref={top} className={styles.edge} />
         {topKey && <TopRow chat={chat} atEnd={topKey === 'top-end'} />}
-        {restRows > 0 && <div style={{ height: restRows * usualHeight }} />}
+        {hasRest && <div ref={rest} style={{ height: restRows * usualHeight }} />}
         <TextRoomContext value={textRoom}>
           {shown.map(({ block, needed }) => (
             <ListBlock key={block.id} block={block} chat={chat} shift={shift} needed={needed} />
