@@ -41,6 +41,8 @@ test('after a change of the model, the message that failed goes out once more', 
   await resend.tap();
   await expect.poll(() => page.getByPlaceholder('发消息…').inputValue()).toBe(text);
   app.server.faults.clear();
+  // The card that gave way to a line has to be gone.
+  await expect.poll(() => resend.count()).toBe(1);
   await resend.tap();
   await page.getByText('积分余额不足，该次请求未执行 · 已重发').waitFor();
   const sent = () => chat.messages.filter((message) => message.text === text);
