@@ -48,20 +48,25 @@ test('an agent gets its answer from above the board, though not at the first try
   await card.waitFor({ state: 'detached' });
 });
 
-test('who is writing when somebody else answers hears of it, and can use the words elsewhere', async () => {
-  const { world } = app.server;
+/** The member is writing an answer to the open question above the board. */
+async function beginAnswer() {
   const page = await app.open();
   await page.getByRole('button', { name: /^项目/ }).tap();
   await page.getByTestId('project-row-proj_member').tap();
   const open = page.locator('[data-testid^="needs-me-card:"][data-open]');
   await open.getByRole('textbox').fill('先别急着定');
   const id = (await open.getAttribute('data-testid')) ?? '';
-  const task = world.tasks.get(id.slice('needs-me-card:'.length));
+  const task = app.server.world.tasks.get(id.slice('needs-me-card:'.length));
   if (!task) throw new Error('no such task');
+  return { page, card: page.getByTestId(id), task };
+}
+
+test('who is writing when somebody else answers hears of it, and can use the words elsewhere', async () => {
+  const { world } = app.server;
+  const { page, card, task } = await beginAnswer();
   answer(world, task, world.user('agent_paidan'), '第一种');
   ask(world, task, { text: '横的还是竖的？', targetId: 'usr_demo' });
 
-  const card = page.getByTestId(id);
   const known = card.getByRole('button', { name: '知道了' });
   await known.waitFor();
   expect(await card.getByRole('textbox').inputValue()).toBe('先别急着定');
@@ -118,17 +123,10 @@ test('of many questions, each answer brings up the next one where the last one s
 
 test('who answers too late sees at once that the question is settled, though the news of that is late', async () => {
   const { world, faults } = app.server;
-  const page = await app.open();
-  await page.getByRole('button', { name: /^项目/ }).tap();
-  await page.getByTestId('project-row-proj_member').tap();
-  const open = page.locator('[data-testid^="needs-me-card:"][data-open]');
-  await open.getByRole('textbox').fill('先别急着定');
-  const id = (await open.getAttribute('data-testid')) ?? '';
-  const task = world.tasks.get(id.slice('needs-me-card:'.length));
-  if (!task) throw new Error('no such task');
+  const { page, card, task } = await beginAnswer();
   faults.heldKinds.add('*');
   answer(world, task, world.user('agent_paidan'), '第一种');
-  await open.getByTestId('needs-me-send').tap();
+  await card.getByTestId('needs-me-send').tap();
   await page.getByText(/^没能提交回答：任务状态已经变了/).waitFor();
-  await page.getByTestId(id).getByRole('button', { name: '知道了' }).waitFor();
+  await card.getByRole('button', { name: '知道了' }).waitFor();
 });
