@@ -60,7 +60,7 @@ test('the session that was chosen last gets what is written while it is on its w
   await sessionPill(page).getByText('日常聊天').waitFor();
 });
 
-test('what is written shows in the session that another device chose, and so does its answer', async () => {
+test('who begins to write sees the session that another device chose, and gets the answer there', async () => {
   const { world } = app.server;
   const project = world.projects.get('proj_member')?.name ?? '';
   const [here, there] = [await app.open(), await app.open()];
@@ -71,8 +71,8 @@ test('what is written shows in the session that another device chose, and so doe
   await chooseSession(there, project);
   await sessionPill(there).getByText(project).waitFor();
   await here.getByPlaceholder('发消息…').fill('晚饭吃什么');
-  await here.getByRole('button', { name: '发送', exact: true }).tap();
   await sessionPill(here).getByText(project).waitFor();
+  await here.getByRole('button', { name: '发送', exact: true }).tap();
   await here.getByTestId('chat-list').getByText('晚饭吃什么', { exact: true }).waitFor();
   const messages = () => world.channels.get(agentChatId)?.messages ?? [];
   await expect.poll(() => messages().at(-1)?.senderId).toBe('agent_aqi');
@@ -97,7 +97,7 @@ test('sessions keep their place on screen when the projects come late', async ()
   expect(await everyday.boundingBox()).toEqual(before);
 });
 
-test('a message that failed can be sent once its session is on show again', async () => {
+test('a message that failed in another session is marked there, and the list leads to it', async () => {
   const { faults, world } = app.server;
   const project = world.projects.get('proj_member')?.name ?? '';
   const page = await app.open();
@@ -113,8 +113,15 @@ test('a message that failed can be sent once its session is on show again', asyn
   await chooseSession(page, project);
   await sessionPill(page).getByText(project).waitFor();
   await expect.poll(() => retry.count()).toBe(0);
-  await chooseSession(page, '日常聊天');
+  await sessionPill(page).tap();
+  const everyday = page.getByRole('dialog').getByRole('button', { name: /^日常聊天/ });
+  await everyday.getByText('[发送失败]').waitFor();
+  await page.goBack();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.goBack();
+  await page.locator(`[data-row="${agentChatId}"]`).getByText('[发送失败] 没有网也要说').tap();
   await retry.waitFor();
+  await sessionPill(page).getByText('日常聊天').waitFor();
   faults.clear();
 });
 

@@ -95,6 +95,11 @@ export class MessageRepository {
     return this.#held.unsent.get(messageId)?.state;
   }
 
+  /** Whether a message that was written in this session of the chat waits to be sent again. */
+  hasFailed(channelId: string, scope: string): boolean {
+    return this.#held.unsent.hasFailed(channelId, scope);
+  }
+
   /** The file of the member's own message that is not uploaded yet. */
   localFileOf(messageId: string): Blob | undefined {
     return this.#held.unsent.get(messageId)?.staged?.file;

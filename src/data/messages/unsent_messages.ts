@@ -117,11 +117,15 @@ export class UnsentMessages {
 
   /** The newest one of the chat that waits for the member to send it again, in whatever session. */
   failedIn(channelId: string): Message | undefined {
-    return this.#inChannel(channelId)
-      .filter(({ state, isKept }) => state === 'failed' && !isKept)
+    return this.#failedIn(channelId)
       .map(({ echo }) => echo)
       .sort(compareMessages)
       .at(-1);
+  }
+
+  /** Whether one that was written in this session waits for that. */
+  hasFailed(channelId: string, scope: string): boolean {
+    return this.#failedIn(channelId).some((message) => message.scope === scope);
   }
 
   /** There is a new link. Gives the chats with messages that may have arrived without an answer. */
@@ -199,6 +203,10 @@ export class UnsentMessages {
     this.#confirmed.clear();
     for (const { echo } of all) this.take(echo.id);
     return all;
+  }
+
+  #failedIn(channelId: string): readonly UnsentMessage[] {
+    return this.#inChannel(channelId).filter(({ state, isKept }) => state === 'failed' && !isKept);
   }
 
   #inChannel(channelId: string): readonly UnsentMessage[] {

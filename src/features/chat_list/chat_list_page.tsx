@@ -8,6 +8,7 @@ import { useBusyGrace } from '../../motion/busy_grace';
 import { ScrollEdgeFade } from '../../motion/scroll_edge_fade';
 import { ChatAvatarImage } from '../../widgets/chat_row/chat_avatar_image';
 import { type ChatListDensity, rowHeightOf } from '../../widgets/chat_row/chat_list_density';
+import type { ChatRowVm } from '../../widgets/chat_row/chat_row_vm';
 import { useDuoTopBar } from '../../widgets/duo/duo_top_bar';
 import { DuoTopBarMotion } from '../../widgets/duo/duo_top_bar_motion';
 import { useReduceTransparency } from '../../widgets/glass/kelvo_glass';
@@ -32,7 +33,7 @@ const topBar = { barHeight, normalRightPad: 12 };
 const closedSearch = new ValueNotifier<string | undefined>(undefined);
 
 export interface ChatListPageProps {
-  onOpenChat: (channelId: string, title: string) => void;
+  onOpenChat: (row: ChatRowVm) => void;
   onSearch: () => void;
   /** On pads, what is searched for in the pane beside the list; undefined while that is closed. */
   searchQuery?: ValueListenable<string | undefined>;
@@ -127,7 +128,7 @@ export function ChatListPage({
                   ? tail === 'none' && <NoChats density={density} />
                   : waiting && <ChatListSkeleton density={density} />
               }
-              onOpen={({ channelId, title }) => onOpenChat(channelId, title)}
+              onOpen={onOpenChat}
               onAction={onAction}
               onMenu={padMode ? onMenu : undefined}
             />

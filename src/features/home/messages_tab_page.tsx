@@ -36,7 +36,9 @@ export function MessagesTabPage({
   };
   return (
     <ChatListPage
-      onOpenChat={(channelId, title) => shell.openChat({ channelId, title })}
+      onOpenChat={({ channelId, title, failedId: locateMessageId }) =>
+        shell.openChat({ channelId, title, locateMessageId })
+      }
       onSearch={search}
       searchQuery={pad ? pane.query : undefined}
       scrollToTopSignal={shell.scrollToTop.messages}

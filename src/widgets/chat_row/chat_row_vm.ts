@@ -42,6 +42,8 @@ export interface ChatRowVm {
   /** "[草稿]", for one; in the colour of warnings. */
   readonly previewPrefix?: string;
   readonly preview: string;
+  /** The preview is a message that did not go out: the row leads to it. */
+  readonly failedId?: string;
   /** An agent works for this chat. */
   readonly thinking: boolean;
   /** The agent of this chat works for another one. */

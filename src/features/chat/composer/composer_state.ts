@@ -88,7 +88,10 @@ export class ComposerState {
       takeBack: (refused, mentions) => this.#takeBack(refused, mentions),
     };
     this.#takeDraft();
-    this.input.text.listen(() => this.#keepDraft());
+    this.input.text.listen((_, before) => {
+      this.#keepDraft();
+      if (!before && this.#live) chat.history.followSession();
+    });
     this.mentions.listen(() => this.#keepDraft());
     void drafts.loaded.then(() => this.#takeDraft());
   }

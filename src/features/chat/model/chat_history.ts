@@ -5,6 +5,7 @@ import { pageSize } from '../../../data/messages/page_merge';
 import { scopeKeyOf } from '../../../data/messages/timeline';
 import type { ChatLocateOutcome, ChatOlderState } from './chat_item_vms';
 import type { ChatViewSetup } from './chat_view_setup';
+import { isLocalOnly } from './governance_rules';
 
 /** How long a failed page keeps the next one from being asked for by itself. */
 const retryPause = 3000;
@@ -119,6 +120,12 @@ export class ChatHistory {
     }
   }
 
+  /** What the member begins to write goes to the session that the server has: another device may have chosen it. */
+  followSession(): void {
+    const { channelId, sessions } = this.#setup;
+    if (sessions.scopeOf(channelId) !== undefined) void sessions.followServer(channelId);
+  }
+
   /** The page says whether the member reads further up: then what they read stays, whatever was missed since. */
   noteReadingBack(readsBack: boolean): void {
     this.#setup.messages.history.noteReadingBack(this.#channelId, readsBack);
@@ -207,6 +214,7 @@ export class ChatHistory {
     if (isOver()) return 'superseded';
     if (!userId || !messages.history.isHistoryLoaded(channelId)) return 'failed';
     if (messages.viewMessagesOf(channelId).some(isIt)) return 'located';
+    if (isLocalOnly({ id: messageId })) return this.#locateUnsent(messageId, isOver);
 
     const window = await messages.history
       .fetchContextWindow({ channelId, messageId, userId })
@@ -227,6 +235,20 @@ export class ChatHistory {
       messages.history.prependHistory(channelId, window.messages);
     }
     return 'located';
+  }
+
+  /** The member's own message that did not go out, perhaps in another session. */
+  async #locateUnsent(messageId: string, isOver: () => boolean): Promise<ChatLocateOutcome> {
+    const { channelId, messages, sessions } = this.#setup;
+    const scope = messages.unsentOf(messageId)?.scope;
+    if (scope !== undefined && scope !== sessions.scopeOf(channelId)) {
+      await this.showSession(scope).catch(() => false);
+      if (isOver()) return 'superseded';
+    }
+    messages.history.exitWindow(channelId);
+    if (messages.viewMessagesOf(channelId).some(({ id }) => id === messageId)) return 'located';
+    // The history has just shown that it arrived: there is nothing to send again.
+    return messages.unsentOf(messageId) ? 'failed' : 'superseded';
   }
 
   /** The key of the row above the messages. */

@@ -18,7 +18,7 @@ interface MessageFacts {
 type Test = (userId: string) => boolean;
 
 /** The server does not know the message yet. */
-export function isLocalOnly({ id }: Message): boolean {
+export function isLocalOnly({ id }: Pick<Message, 'id'>): boolean {
   return id.startsWith('local-') || id.startsWith('upload-');
 }
 

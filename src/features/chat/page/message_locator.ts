@@ -48,7 +48,8 @@ export class MessageLocator {
     if (outcome !== 'located') {
       // An overtaken wish may have left the list out of sight.
       this.hidden.value = false;
-      return onFailure();
+      if (outcome === 'failed') onFailure();
+      return;
     }
 
     const key = messageKeyOf(messageId);

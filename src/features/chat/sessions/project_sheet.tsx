@@ -96,6 +96,7 @@ export function ChatProjectSheetBody({
                   </span>
                 }
                 title={title}
+                tag={<FailedTag channelId={channelId} scope={scope} />}
                 subtitle={subtitle}
                 selected={current}
                 unread={unread}
@@ -108,6 +109,13 @@ export function ChatProjectSheetBody({
       </div>
     </div>
   );
+}
+
+/** A message that was written there waits to be sent again. */
+function FailedTag({ channelId, scope }: { channelId: string; scope: string }) {
+  const messages = useProvider(DataProviders.messageRepository);
+  const hasFailed = useRead(messages.unsentChanges, () => messages.hasFailed(channelId, scope));
+  return hasFailed && <b className={styles.failed}>[发送失败]</b>;
 }
 
 /** Whether the member sees the sheet without projects, or did before they came. */

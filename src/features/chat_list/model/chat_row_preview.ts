@@ -1,5 +1,5 @@
 import { stripMarkdown } from '../../../core/strip_markdown';
-import { asMap, asMapList, asText } from '../../../core/wire_json';
+import { asInt, asMap, asMapList, asText } from '../../../core/wire_json';
 import type { ChannelSummary } from '../../../protocol/channel';
 import type { Message } from '../../../protocol/message';
 
@@ -9,6 +9,7 @@ export interface ChatRowPreview {
   readonly previewPrefix?: string;
   readonly thinking?: boolean;
   readonly busyElsewhere?: boolean;
+  readonly failedId?: string;
 }
 
 const longest = 40;
@@ -46,8 +47,10 @@ function missionText({ cardPayload, text }: Message): string {
   const title = `[Mission] ${name} · `;
   if (payload?.status === 'cancelled') return `${title}已取消`;
   const label = payload?.status === 'completed' ? '已完成' : '进行中';
-  const total = Math.max(1, tasks.length - count('cancelled'));
-  return `${title}${label} ${count('done')}/${total}`;
+  const total = tasks.length - count('cancelled');
+  // A card may hold only some of its tasks.
+  const isKnown = total > 0 && tasks.length >= (asInt(payload?.taskTotal) ?? 0);
+  return title + label + (isKnown ? ` ${count('done')}/${total}` : '');
 }
 
 /** The first characters of a text; none of them takes more than two units. */

@@ -54,10 +54,11 @@ test.each([
   ['a nameless file', message({ msgType: 'file' }), '林：[文件]'],
   ['a mission', mission({ tasks, status: 'running' }), '[Mission] Launch · 进行中 2/4'],
   [
-    'a finished mission',
+    'a mission without tasks',
     mission({ tasks: [], status: 'completed' }),
-    '[Mission] Launch · 已完成 0/1',
+    '[Mission] Launch · 已完成',
   ],
+  ['a mission with more tasks', mission({ tasks, taskTotal: 13 }), '[Mission] Launch · 进行中'],
   ['a cancelled mission', mission({ tasks, status: 'cancelled' }), '[Mission] Launch · 已取消'],
   ['a mission of another form', mission({ tasks: 3 }), '[Mission]'],
 ])('the preview of %s', (_, lastMessage, preview) => {
@@ -94,7 +95,7 @@ test('work and drafts show only while nothing is unread', () => {
   expect([open.previewPrefix, open.preview, open.isSelected]).toEqual([undefined, '好', true]);
 });
 
-test('a failed message shows until it is sent, also beside what is unread', () => {
+test('a failed message shows until it is sent, also when others have written since', () => {
   const lastMessage = message({ text: '好' });
   const failedOf = () => message({ msgType: 'image', senderId: 'me' });
   const waiting = { failedOf, draftOf: () => '写到一半' };
@@ -103,7 +104,7 @@ test('a failed message shows until it is sent, also beside what is unread', () =
     return [row.previewPrefix, row.preview];
   };
   expect(shown({})).toEqual(['[发送失败]', '[图片]']);
-  expect(shown({ unreadCount: 1 })).toEqual(['[发送失败]', '林：好']);
+  expect(shown({ unreadCount: 1 })).toEqual(['[发送失败]', '[图片]']);
   expect(shown({}, { selectedId: 'g' })).toEqual([undefined, '林：好']);
 });
 

@@ -163,15 +163,14 @@ function previewOf(
   selected: boolean,
   { ctx, detail, name }: Work,
 ): ChatRowPreview {
-  const hasUnread = row.unreadCount > 0 || row.markedUnread;
   // Where nothing can be written any more, neither a draft nor a failed message could ever be sent.
   const hidesOwn = selected || row.status === 'dissolved' || row.peerDeactivated;
   const failed = hidesOwn ? undefined : inputs.failedOf?.(row.id);
   if (failed) {
-    const shown = hasUnread ? row : { ...row, lastMessage: failed };
-    return { ...messagePreview(shown, inputs.myId), previewPrefix: '[发送失败]' };
+    const shown = messagePreview({ ...row, lastMessage: failed }, inputs.myId);
+    return { ...shown, previewPrefix: '[发送失败]', failedId: failed.id };
   }
-  if (hasUnread) return messagePreview(row, inputs.myId);
+  if (row.unreadCount > 0 || row.markedUnread) return messagePreview(row, inputs.myId);
   const draft = hidesOwn ? '' : inputs.draftOf?.(row.id);
   if (draft) return draftPreview(draft);
   switch (ctx) {
