@@ -73,6 +73,19 @@ describe('a new message', () => {
     expect(shown()).toMatchObject({ ...after, lastMessage: { id: 'm', ...message } });
   });
 
+  test('counts once, however often the server sends it', () => {
+    list({ unreadCount: 1 });
+    for (const [id, ts] of [
+      ['a', 1],
+      ['b', 2],
+      ['a', 1],
+      ['b', 2],
+    ] as const) {
+      msgNew({ id, ts, senderId: 'ann' });
+    }
+    expect(shown()).toMatchObject({ unreadCount: 3, lastMessage: { id: 'b' } });
+  });
+
   test('in a chat that is not loaded asks for its row, and marks it when it mentions the member', () => {
     msgNew({ senderId: 'ann' }, 'far');
     msgNew({ senderId: 'ann', mentions: ['all'] }, 'far');

@@ -5,6 +5,8 @@ import { compareForList } from './channel_order';
 export interface ListedChannel extends ChannelSummary {
   /** The newest message that the unread count already takes into account. */
   readonly countedTo?: Message;
+  /** The messages that were counted here since then. */
+  readonly countedIds?: readonly string[];
   /** The answer may be from before something that the server did not know of: the row is asked for again. */
   readonly isUnsure?: boolean;
   /** The turn of the answer that it came with. */

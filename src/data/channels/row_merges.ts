@@ -15,10 +15,11 @@ export function withMessage(
     // The member's own still shows as it was before the server had it.
     return mine && !isConfirmed(row.lastMessage) ? { ...row, lastMessage: row.countedTo } : row;
   }
-  return {
-    ...withLastMessage(row, message),
-    unreadCount: mine ? row.unreadCount : Math.min(row.unreadCount + 1, unreadLimit),
-  };
+  const next = withLastMessage(row, message);
+  const { unreadCount, countedIds = [] } = row;
+  // The server may send a message twice.
+  if (mine || unreadCount >= unreadLimit || countedIds.includes(message.id)) return next;
+  return { ...next, unreadCount: unreadCount + 1, countedIds: [...countedIds, message.id] };
 }
 
 /** What the member has seen of the chat who reads it as this row shows it. */
@@ -34,6 +35,7 @@ export function withReading(row: ListedChannel, seen: Message | undefined): List
     unreadCount: 0,
     markedUnread: false,
     countedTo: seen ?? countedTo,
+    countedIds: undefined,
     isUnsure: isCountedPast(row, seen) || row.isUnsure,
   };
 }
