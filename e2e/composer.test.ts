@@ -72,7 +72,7 @@ test('whoever is in a large group can be chosen for a mention', async () => {
     .toBe(true);
 });
 
-test('a picture and a quote wait with the words until the chat is opened again', async () => {
+test('a picture and a quote wait with the words until the chat is opened again, through a reload too', async () => {
   const page = await app.open();
   const chat = group();
   await enter(page, chat);
@@ -83,6 +83,11 @@ test('a picture and a quote wait with the words until the chat is opened again',
 
   await page.goBack();
   await enter(page, chat);
+  await page.getByRole('button', { name: '移除' }).waitFor();
+  await expect.poll(() => page.evaluate(hasStoredFiles)).toBe(true);
+  await page.reload();
+  await enter(page, chat);
+  await page.getByRole('button', { name: '移除' }).waitFor();
   await page.getByRole('button', { name: '发送' }).tap();
   await expect
     .poll(() => chat.messages.at(-1))

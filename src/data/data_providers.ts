@@ -16,6 +16,7 @@ import { KeptMessages } from './messages/kept_messages';
 import { MessageRepository } from './messages/message_repository';
 import { ReadMarker } from './messages/read_marker';
 import { SendQueue } from './messages/send_queue';
+import { UnsentFiles } from './messages/unsent_files';
 import { onAgentMadeElsewhere } from './people/agents_made_elsewhere';
 import { ContactsRepository } from './people/contacts_repository';
 import { FriendSocialRepository } from './people/friend_social_repository';
@@ -174,9 +175,14 @@ export const messageRepository: Provider<MessageRepository> = provider(
   },
 );
 
+export const unsentFiles: Provider<UnsentFiles> = provider(
+  'unsentFiles',
+  (ref) => new UnsentFiles(ref.get(PlatformProviders.files)),
+);
+
 export const keptMessages: Provider<KeptMessages> = provider('keptMessages', (ref) => {
   const others = {
-    files: ref.get(PlatformProviders.files),
+    files: ref.get(unsentFiles),
     storage: ref.get(PlatformProviders.storage),
     memberId: memberId(ref),
     messages: ref.get(messageRepository),

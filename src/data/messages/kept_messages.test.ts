@@ -7,9 +7,9 @@ import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
 import { KeptTexts } from '../kept_texts';
 import { message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 import { KeptMessages } from './kept_messages';
-import * as LocalMediaUrl from './local_media_url';
 import { MessageRepository } from './message_repository';
 import { SendQueue } from './send_queue';
+import { UnsentFiles } from './unsent_files';
 import type { ComingSession } from './unsent_messages';
 
 const noTab = { getItem: () => null, setItem: () => {}, removeItem: () => {} };
@@ -48,7 +48,13 @@ function device() {
       memberId: () => memberId,
       area: 'unsent.',
     });
-    const kept = new KeptMessages({ files, storage, texts, messages, memberId: () => memberId });
+    const kept = new KeptMessages({
+      files: new UnsentFiles(files),
+      storage,
+      texts,
+      messages,
+      memberId: () => memberId,
+    });
     await kept.restore();
     const frames: { clientMsgId: string; text: string }[] = [];
     const uploads: (() => void)[] = [];
@@ -303,39 +309,4 @@ test('nothing is left for the next member', async () => {
   await kept.clearOnLogout();
   await settled();
   expect(await stored()).toEqual([]);
-});
-
-test('what earlier versions of the app stored comes back as well', async () => {
-  const { open, files, storage } = device();
-  const ts = Date.now() - 60_000;
-  const words = {
-    channelId: 'c',
-    text: '@周宁 在吗',
-    mentions: [{ name: '周宁', id: 'zhou' }],
-    ts,
-  };
-  await storage.write('kelvo.draft.unsent.me.local-c-1 0.5', JSON.stringify(words));
-  const media = { ...picture, url: LocalMediaUrl.wrap('local-c-2') };
-  const echo = message('local-c-2', ts + 1, {
-    senderId: 'me',
-    msgType: 'image',
-    text: '图',
-    media,
-  });
-  const put = async (name: string, content: string) => {
-    const writer = await files.create(`unsent_files/${name}`);
-    await writer.write(content);
-    await writer.close();
-  };
-  await put('local-c-2', 'png');
-  await put('local-c-2.json', JSON.stringify({ clientMsgId: 'c-2', echo }));
-  const next = await open();
-  await next.load();
-  expect(next.shown()).toEqual([
-    ['@周宁 在吗', 'failed'],
-    ['图', 'failed'],
-  ]);
-  expect(await files.list('unsent_files')).toEqual(['local-c-2']);
-  next.queue.retry('c', 'local-c-1');
-  expect(next.frames).toMatchObject([{ clientMsgId: 'c-1', mentions: ['zhou'] }]);
 });

@@ -69,10 +69,6 @@ export function localIdOf(clientMsgId: string): string {
   return localPrefix + clientMsgId;
 }
 
-export function clientMsgIdOf(localId: string): string {
-  return localId.slice(localPrefix.length);
-}
-
 /**
  * All that the member wrote and the server has not confirmed, whatever it is. It is kept apart from the timelines:
  * whatever happens to those, nothing that was typed goes with them. `KeptMessages` has it outlive the page.

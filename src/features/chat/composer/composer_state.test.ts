@@ -7,13 +7,12 @@ import { ClientMsgRejectedEnvelope } from '../../../protocol/server_envelopes';
 import { TestChat } from '../testing/test_chat';
 import { startDrafts } from '../testing/test_drafts';
 import { ComposerState } from './composer_state';
-import { DraftExtras } from './draft_extras';
 
 /** `open` makes the composer of one more page of the chat. */
 function pagesOf(chat: TestChat, pick: () => Promise<File | undefined> = async () => undefined) {
   const { channels, messages, members } = chat;
   const storage = new MemoryKeyValueStorage();
-  const { drafts, refused } = startDrafts({ storage, messages, channels, members });
+  const { drafts, refused, extras } = startDrafts({ storage, messages, channels, members });
   const page = {
     channelId: 'c',
     hint: () => {},
@@ -31,7 +30,6 @@ function pagesOf(chat: TestChat, pick: () => Promise<File | undefined> = async (
     createRecorder: () => expect.unreachable(),
   });
   const governor = new SessionGovernor(() => undefined);
-  const extras = new DraftExtras();
   const open = () => {
     const view = chat.open();
     const composer = new ComposerState({

@@ -179,7 +179,7 @@ export class ComposerState {
     if (file) this.voiceMode.value = false;
   }
 
-  unstage(id: number): void {
+  unstage(id: string): void {
     this.staged.value = this.staged.value.filter((staged) => staged.id !== id);
   }
 

@@ -20,7 +20,7 @@ export function StagedBar({
   onRemove,
 }: {
   images: readonly StagedImage[];
-  onRemove: (id: number) => void;
+  onRemove: (id: string) => void;
 }) {
   const [shown, setShown] = useState(images);
   const added = images.filter((one) => !shown.includes(one));

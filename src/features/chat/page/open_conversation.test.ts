@@ -11,7 +11,7 @@ test('a refusal is told on the device that sent the message, and on no other', a
   const conversation = new OpenConversation({
     chat: await stores.openWith([]),
     handover: new ChatHandover(),
-    extras: { quotes: new Map() },
+    extras: { quoteOf: () => undefined, setQuote: () => {}, loaded: Promise.resolve() },
     overlays: { toast: { show } } as unknown as OverlayHost,
     timing: { begin: () => ({ end: () => {}, cancel: () => {} }) },
     contacts: { ensureLoaded: async () => {} },

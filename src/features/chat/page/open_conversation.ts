@@ -16,7 +16,7 @@ import { MessageLocator } from './message_locator';
 interface ConversationSetup {
   readonly chat: ChatViewController;
   readonly handover: ChatHandover;
-  readonly extras: Pick<DraftExtras, 'quotes'>;
+  readonly extras: Pick<DraftExtras, 'quoteOf' | 'setQuote' | 'loaded'>;
   readonly overlays: OverlayHost;
   readonly timing: Pick<PageTiming, 'begin'>;
   readonly contacts: Pick<ContactsRepository, 'ensureLoaded'>;
@@ -47,8 +47,11 @@ export class OpenConversation implements ChatPageSeam {
   constructor(setup: ConversationSetup) {
     const { chat, handover, extras, openProfile } = setup;
     const { channelId } = chat;
-    this.replyTarget = new ValueNotifier(extras.quotes.get(channelId));
-    this.replyTarget.listen((message) => extras.quotes.set(channelId, message));
+    this.replyTarget = new ValueNotifier(extras.quoteOf(channelId));
+    this.replyTarget.listen((message) => extras.setQuote(channelId, message));
+    void extras.loaded.then(() => {
+      if (!this.#disposed) this.replyTarget.value = extras.quoteOf(channelId);
+    });
     this.#setup = setup;
     this.chat = chat;
     this.openProfile = openProfile;

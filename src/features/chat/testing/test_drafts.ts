@@ -1,5 +1,8 @@
 import { KeptTexts } from '../../../data/kept_texts';
+import { UnsentFiles } from '../../../data/messages/unsent_files';
+import { MemoryFileStore } from '../../../platform/memory_file_store';
 import type { TabClaims } from '../../../platform/tab_claims';
+import { DraftExtras } from '../composer/draft_extras';
 import { KeptDrafts } from '../composer/kept_drafts';
 import { RefusedMessages } from '../composer/refused_messages';
 
@@ -20,5 +23,9 @@ export function startDrafts({
   }) {
   const texts = new KeptTexts({ storage, tab, tabs, memberId });
   const drafts = new KeptDrafts({ texts, channels: stores.channels });
-  return { texts, drafts, refused: new RefusedMessages({ drafts, ...stores }) };
+  const extras = new DraftExtras({
+    texts: new KeptTexts({ storage, tab, tabs, memberId, area: 'extras.' }),
+    files: new UnsentFiles(new MemoryFileStore()),
+  });
+  return { texts, drafts, extras, refused: new RefusedMessages({ drafts, ...stores }) };
 }
