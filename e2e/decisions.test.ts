@@ -77,6 +77,43 @@ test('a message leads to what it asks; a refused answer stays, and a dismissal c
   await page.getByRole('button', { name: '1 件等你定，点开处理' }).waitFor();
 });
 
+test('an answer that did not go out is there after a reload, until another device answers', async () => {
+  const { faults } = app.server;
+  const chat = chatOf('ch_release');
+  const options = ['周三', '周四'];
+  const { decisions } = ask(chat, [{ ask: '周几发布？', options }, { ask: '要不要公告？' }]);
+  const page = await app.open();
+  const openSheet = async () => {
+    await page.locator(`[data-row="${chat.id}"]`).tap();
+    await page.getByTestId('decision-entry').tap();
+  };
+  const input = page.getByTestId('decision-input');
+  await openSheet();
+  await page.getByRole('radio', { name: '周四' }).tap();
+  await input.fill('下午');
+  faults.refuseSockets = true;
+  faults.dropSockets();
+  await page.getByTestId('decision-send').tap();
+  await page.getByText('网络没连上，这条还没发出去。连上以后点重发。').waitFor();
+  faults.clear();
+
+  await page.reload();
+  await openSheet();
+  await expect.poll(() => input.inputValue()).toBe('下午');
+  expect(await page.getByRole('radio', { name: '周四' }).isChecked()).toBe(true);
+  await page.getByTestId('decision-send').tap();
+  await expect.poll(() => chat.messages.at(-1)?.text).toBe('周四\n下午');
+
+  await input.fill('要');
+  await page.goto('/manifest.webmanifest');
+  for (const decision of decisions) closeDecision(app.server.world, decision, 'answered');
+  ask(chat, [{ ask: '谁来值班？' }]);
+  await page.goto('/');
+  await openSheet();
+  await page.getByRole('heading', { name: '等你定 · 1 件' }).waitFor();
+  expect(await input.inputValue()).toBe('');
+});
+
 test('on a small phone, too, it is seen that a decision was closed elsewhere', async () => {
   const chat = chatOf('ch_design');
   const options = ['深色', '浅色', '跟随系统', '都不要'];

@@ -239,6 +239,7 @@ export const decisionStore: Provider<DecisionStore> = provider(
       client: ref.get(restClient),
       channels: ref.get(channelRepository),
       send: (answer) => ref.get(sendQueue).sendDecisionAnswer(answer),
+      kept: keepingTexts(ref, (texts) => texts, 'decisions.'),
     }),
 );
 

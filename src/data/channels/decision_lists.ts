@@ -8,7 +8,7 @@ import {
 } from '../../protocol/decision';
 import type { ClientDecisionUpdateEnvelope } from '../../protocol/server_envelopes';
 import { DecisionBook, type DecisionLoad } from './decision_book';
-import { DecisionDrafts } from './decision_drafts';
+import { DecisionDrafts, type KeptDecisionDrafts } from './decision_drafts';
 import { composeText, listFailure } from './decision_texts';
 import { type PendingDismissal, PendingDismissals } from './pending_dismissals';
 
@@ -46,7 +46,7 @@ const listLimit = 100;
  * them.
  */
 export abstract class DecisionLists {
-  readonly drafts = new DecisionDrafts((channelId) => this.bump(channelId));
+  readonly drafts: DecisionDrafts;
   protected readonly books = new Map<string, DecisionBook>();
   /** Their end is no news to the member. */
   protected readonly answeredByMe = new Set<string>();
@@ -57,7 +57,8 @@ export abstract class DecisionLists {
   readonly #client: DecisionListClient;
   readonly #revisions = new Map<string, ValueNotifier<number>>();
 
-  constructor(client: DecisionListClient, counts: DecisionCounts) {
+  constructor(client: DecisionListClient, counts: DecisionCounts, kept: KeptDecisionDrafts) {
+    this.drafts = new DecisionDrafts(kept, (channelId) => this.bump(channelId));
     this.#client = client;
     this.counts = counts;
     counts.holdCountOf = (channelId) => this.dismissals.countIn(channelId);
@@ -170,9 +171,9 @@ export abstract class DecisionLists {
     if (book.load !== 'loaded') book.load = 'loading';
     this.bump(channelId);
     try {
-      const list = await this.#client.listDecisions(channelId);
+      const [list] = await Promise.all([this.#client.listDecisions(channelId), this.drafts.loaded]);
       if (!isCurrent()) return;
-      this.#merge(book, list);
+      this.#merge(channelId, book, list);
       this.counts.applyOpenDecisions(channelId, book.openTotal);
     } catch (error) {
       if (!isCurrent()) return;
@@ -210,6 +211,8 @@ export abstract class DecisionLists {
         this.drafts.thaw(id);
         book.put(decision);
       }
+    } else if (!isOpen) {
+      this.drafts.forget(id);
     }
     this.counts.applyOpenDecisions(channelId, openDecisions);
     this.topUp(channelId);
@@ -238,7 +241,7 @@ export abstract class DecisionLists {
     if (revision) revision.value += 1;
   }
 
-  #merge(book: DecisionBook, { decisions, openTotal }: ChatDecisionList): void {
+  #merge(channelId: string, book: DecisionBook, { decisions, openTotal }: ChatDecisionList): void {
     const isComplete = decisions.length >= openTotal;
     const listed = decisions.filter(
       (decision) => isOpenDecision(decision) && !this.dismissals.has(decision.id),
@@ -256,6 +259,9 @@ export abstract class DecisionLists {
       }
     }
     for (const id of open.keys()) this.drafts.thaw(id);
+    if (isComplete) {
+      this.drafts.forgetUnless(channelId, (id) => open.has(id) || this.dismissals.has(id));
+    }
     book.replace(open.values(), openTotal);
     book.hasMore = !isComplete;
     book.load = 'loaded';
@@ -271,15 +277,16 @@ export abstract class DecisionLists {
       return;
     }
     const wasListed = book.remove(decision.id);
-    if (!this.answeredByMe.delete(decision.id) && wasListed)
-      this.drafts.settle(decision, decision.state);
+    if (this.answeredByMe.delete(decision.id)) return;
+    if (wasListed) this.drafts.settle(decision, decision.state);
+    else if (!this.drafts.isFrozen(decision.id)) this.drafts.forget(decision.id);
   }
 
   #isWanted(channelId: string): boolean {
     return (
       this.counts.openDecisionsOf(channelId) > 0 ||
       this.dismissals.countIn(channelId) > 0 ||
-      this.#rowsIn(channelId).some((decision) => this.drafts.hasDraft(decision.id)) ||
+      this.drafts.isBegunIn(channelId) ||
       this.drafts.frozenIn(channelId).length > 0
     );
   }

@@ -32,13 +32,28 @@ let listDecisions: ReturnType<typeof vi.fn<() => Promise<ChatDecisionList>>>;
 let dismissDecision: ReturnType<typeof vi.fn<() => Promise<ChatDecisionDismissResult>>>;
 let send: ReturnType<typeof vi.fn<Sender>>;
 let frames = 0;
+/** What the device keeps for the next page. */
+let kept: Map<string, string>;
 
+/** A page that starts now. */
+const startPage = () =>
+  new DecisionStore({
+    client: { listDecisions, dismissDecision },
+    channels,
+    send,
+    kept: {
+      put: (id, text) => void (text ? kept.set(id, text) : kept.delete(id)),
+      load: async () => new Map(kept),
+    },
+  });
 const list = () => ChatDecisionList.of({ decisions: open, openTotal: total ?? open.length });
 const shown = (bucket?: string) => store.rowsOf('c', bucket).map((row) => row.decision.id);
 const rowOf = (id: string) => store.rowsOf('c', undefined).find((row) => row.decision.id === id);
 const pick = (...ids: string[]) => {
   for (const decisionId of ids) store.drafts.pick({ channelId: 'c', decisionId, choice: 0 });
 };
+const write = (decisionId: string, text: string) =>
+  store.drafts.setText({ channelId: 'c', decisionId, text });
 const answer = (decisionId: string) =>
   store.answer({ channelId: 'c', decisionId, mentionAsker: false });
 const answerAll = (focusId?: string) =>
@@ -70,7 +85,8 @@ beforeEach(async () => {
   frames = 0;
   channels = new ChannelRepository(() => 'me');
   channels.setChannels([ChannelSummary.of({ id: 'c', openDecisions: 3 })], new Set());
-  store = new DecisionStore({ client: { listDecisions, dismissDecision }, channels, send });
+  kept = new Map();
+  store = startPage();
   await store.ensureLoaded('c');
 });
 afterEach(() => {
@@ -211,7 +227,7 @@ describe('an answer', () => {
     expect(await answer('a')).toBe(false);
     expect(rowOf('a')).toMatchObject({ sending: false, retryable: true, offline: true });
     await answer('a');
-    store.drafts.setText('a', 'please');
+    write('a', 'please');
     await answer('a');
     expect(send.mock.calls.map(([sent]) => sent.reuseClientMsgId)).toEqual([
       undefined,
@@ -239,7 +255,7 @@ describe('an answer', () => {
   });
 
   test('that failed after the list lost its row still shows what the member wrote', async () => {
-    store.drafts.setText('a', 'long words');
+    write('a', 'long words');
     const outcome = later<{ offline: boolean }>();
     send.mockReturnValueOnce(outcome.promise);
     const sending = answer('a');
@@ -265,12 +281,87 @@ describe('an answer', () => {
     });
     await answer('a');
     if (edited) {
-      store.drafts.setText('a', 'more');
+      write('a', 'more');
       await answer('a');
     }
     late.resolve('s');
     await vi.advanceTimersByTimeAsync(0);
     expect(shown()).toEqual(expected);
+  });
+});
+
+describe('what was not sent when the page went', () => {
+  const draftOf = (id: string) => store.drafts.draftOf(id);
+  const reload = async () => {
+    store = startPage();
+    await store.ensureLoaded('c');
+  };
+
+  test('is there again, and is sent under the id of its last try', async () => {
+    send.mockImplementationOnce(async ({ onClientMsgId }) => {
+      onClientMsgId('c-0');
+      return { offline: true };
+    });
+    pick('a', 'b');
+    pick('b');
+    write('a', '马上');
+    await answer('a');
+    await reload();
+    expect([draftOf('a'), store.drafts.hasDraft('b')]).toEqual([
+      { choice: 0, text: '马上' },
+      false,
+    ]);
+    expect(await answer('a')).toBe(true);
+    expect(send.mock.lastCall?.[0]).toMatchObject({ text: 'Yes\n马上', reuseClientMsgId: 'c-0' });
+    expect(kept.size).toBe(0);
+  });
+
+  test.each<[string, () => unknown]>([
+    ['was closed meanwhile, though nothing else waits', () => store.ensureLoaded('c')],
+    ['is closed before its list is read', () => update('a', 'answered')],
+    [
+      'is closed while its list is read',
+      async () => {
+        const reply = later<ChatDecisionList>();
+        listDecisions.mockReturnValueOnce(reply.promise);
+        const fetching = store.fetch('c');
+        update('a', 'withdrawn', 200);
+        reply.resolve(ChatDecisionList.of({ decisions: open, openTotal: 200 }));
+        await fetching;
+      },
+    ],
+  ])('goes when its decision %s', async (_, close) => {
+    write('a', '马上');
+    open = [];
+    channels.applyOpenDecisions('c', 0);
+    store = startPage();
+    await store.drafts.loaded;
+    await close();
+    expect([shown(), kept.size]).toEqual([[], 0]);
+  });
+
+  test('waits while the list that came does not hold all', async () => {
+    write('a', '马上');
+    open = [decision('b')];
+    total = 200;
+    await reload();
+    expect(draftOf('a').text).toBe('马上');
+  });
+
+  test('goes with a dismissal, unless that is taken back', async () => {
+    write('a', '马上');
+    store.dismiss({ channelId: 'c', decisionId: 'a' });
+    await store.fetch('c');
+    store.undoDismiss('a');
+    expect(draftOf('a').text).toBe('马上');
+    store.dismiss({ channelId: 'c', decisionId: 'a' });
+    // The news of it may be faster than the answer.
+    dismissDecision.mockImplementationOnce(async () => {
+      update('a', 'dismissed', 2);
+      return ChatDecisionDismissResult.of({ openDecisions: 2 });
+    });
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(kept.size).toBe(0);
   });
 });
 

@@ -2,6 +2,7 @@ import * as FailText from '../../core/fail_text';
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import { nowMs } from '../../core/time_stamp_util';
 import type { ChatDecisionDismissResult, ChatDecisionView } from '../../protocol/decision';
+import type { KeptDecisionDrafts } from './decision_drafts';
 import { type DecisionCounts, type DecisionListClient, DecisionLists } from './decision_lists';
 import {
   answerError,
@@ -46,6 +47,8 @@ interface DecisionStoreSetup {
   client: DecisionClient;
   channels: DecisionCounts;
   send: (answer: DecisionAnswer) => Promise<AnswerOutcome>;
+  /** Where drafts outlive the page. */
+  kept: KeptDecisionDrafts;
 }
 
 export interface DecisionBatchResult {
@@ -74,8 +77,8 @@ export class DecisionStore extends DecisionLists {
   /** Rises at the end of a sign-in: an answer that was sent before settles nothing after. */
   #signIn = 0;
 
-  constructor({ client, channels, send }: DecisionStoreSetup) {
-    super(client, channels);
+  constructor({ client, channels, send, kept }: DecisionStoreSetup) {
+    super(client, channels, kept);
     this.#client = client;
     this.#send = send;
   }
@@ -232,9 +235,7 @@ export class DecisionStore extends DecisionLists {
         mentions: mentionAsker && decision.askerId ? [decision.askerId] : undefined,
         ...batch,
         reuseClientMsgId: handling.sent?.text === text ? handling.sent.clientMsgId : undefined,
-        onClientMsgId: (clientMsgId) => {
-          handling.sent = { clientMsgId, text };
-        },
+        onClientMsgId: (clientMsgId) => this.drafts.noteSent(decision.id, { clientMsgId, text }),
       });
     } catch (error) {
       console.warn(`[decisions] 答复发送出错 ${decision.id}：${error}`);

@@ -48,6 +48,7 @@ async function openSheet(
       refused.includes(decisionId)
         ? { offline: false, reason: '忙' }
         : { offline: false, serverId: 's' },
+    kept: { put: () => {}, load: async () => new Map() },
   });
   await store.ensureLoaded('c');
   bucket.value = undefined;

@@ -92,11 +92,12 @@ export class DecisionSheetState {
   }
 
   write(text: string): void {
-    const { expandedId } = this.view.value;
-    if (!expandedId) return;
+    const { store, channelId } = this.#request;
+    const { expandedId: decisionId } = this.view.value;
+    if (!decisionId) return;
     this.#answers = true;
     this.text.value = text;
-    this.#request.store.drafts.setText(expandedId, text);
+    store.drafts.setText({ channelId, decisionId, text });
     this.#countReady();
   }
 
