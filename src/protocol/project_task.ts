@@ -178,6 +178,11 @@ export function waitingCoordinator(task: ProjectTaskView): boolean {
   return task.waitingInput && task.inputStage === 'coordinator';
 }
 
+/** The member's own summary may be what the task ended with though nobody confirmed that it arrived. */
+export function isDoneWith({ status, summary = '' }: ProjectTaskView, words: string): boolean {
+  return status === 'done' && summary.trim() === words.trim();
+}
+
 /** Tasks under the project that was asked for, whatever they say; an empty id changes nothing. */
 export function inProject(
   tasks: readonly ProjectTaskView[],

@@ -1,6 +1,6 @@
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import type { MissionWrapupInfo } from '../../protocol/mission';
-import type { ProjectTaskView } from '../../protocol/project_task';
+import { isDoneWith, type ProjectTaskView } from '../../protocol/project_task';
 import type { ProjectTaskContentPatch, ProjectTaskPatch } from '../../protocol/project_task_edit';
 import { answerOrRead } from '../answer_once';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
@@ -95,7 +95,7 @@ export function projectChanges(client: KelvoRestClient, memberId: () => string |
       answerOrRead(
         client.completeProjectTask(taskId, summary),
         () => taskNow(taskId),
-        (task) => task.status === 'done' && task.summary === summary,
+        (task) => isDoneWith(task, summary),
       ),
 
     releaseHeldTask: (taskId: string) =>

@@ -46,6 +46,24 @@ test.each<[string, ProjectTaskView, [string, number | undefined, string]]>([
   }
 });
 
+test('a summary that the task ended with is done with, also when only the next page learns of it', async () => {
+  const { draft, kept } = await begin();
+  draft.summary.value = '做完了 ';
+  const done = (summary: string) => ProjectTaskView.fromJson({ status: 'done', summary });
+  draft.follow(done('别人写的'), 'me');
+  expect(draft.summary.value).toBe('做完了 ');
+
+  const next = new TaskDraft(kept);
+  const seen: string[] = [];
+  next.summary.listen(() => queueMicrotask(() => seen.push(next.summary.value)));
+  next.follow(done('做完了'), 'me');
+  await next.loaded;
+  expect([draft, next].map((one) => one.summary.value)).toEqual(['做完了 ', '']);
+  // It was not to be seen for a moment.
+  expect(seen).not.toContain('做完了 ');
+  expect(await kept.read()).toBeUndefined();
+});
+
 test('a board that lags behind, or has only the beginning of the question, takes no answer away', async () => {
   const { draft, written } = await begin();
   draft.follow(asking('哪一种颜色？', { waitingSince: 5 }), 'me');

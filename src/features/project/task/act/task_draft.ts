@@ -1,7 +1,7 @@
-import { ValueNotifier } from '../../../../core/notifier';
+import { Emitter, ValueNotifier } from '../../../../core/notifier';
 import { type Provider, provider } from '../../../../core/providers';
 import { optionalInteger, optionalText, record, text } from '../../../../core/record';
-import type { ProjectTaskView } from '../../../../protocol/project_task';
+import { isDoneWith, type ProjectTaskView } from '../../../../protocol/project_task';
 import { isReplyOf } from '../../../../protocol/project_task_input';
 import { ProjectAnswerDraft } from '../../needs_me/answer_draft';
 import { type PerTask, perTask } from './per_task';
@@ -42,12 +42,16 @@ export class TaskDraft {
   readonly answer = new ProjectAnswerDraft();
   readonly note = new ValueNotifier('');
   readonly summary = new ValueNotifier('');
+  /** The words of each note that goes out. */
+  readonly notesTaken = new Emitter<string>();
   /** What was kept is there. */
   readonly loaded: Promise<void>;
   readonly #kept: KeptText;
   /** What the answer is for. */
   #question: string | undefined;
   #isLoaded = false;
+  /** Follows the newest state that came before what was kept. */
+  #catchUp = () => {};
 
   constructor(kept: KeptText) {
     this.#kept = kept;
@@ -60,9 +64,10 @@ export class TaskDraft {
    */
   follow(task: ProjectTaskView, memberId: string): void {
     if (!this.#isLoaded) {
-      void this.loaded.then(() => this.follow(task, memberId));
+      this.#catchUp = () => this.follow(task, memberId);
       return;
     }
+    if (isDoneWith(task, this.summary.value)) this.summary.value = '';
     // An answer on its way decides itself what becomes of it.
     if (this.answer.sending.value || !isNews(task, this.#question)) return;
     const isOld = this.#question !== undefined;
@@ -79,6 +84,14 @@ export class TaskDraft {
     this.#keep();
   }
 
+  /** From now on it is among the notes, whatever becomes of it. */
+  takeNote(): string {
+    const { value: text } = this.note;
+    this.note.value = '';
+    this.notesTaken.emit(text);
+    return text;
+  }
+
   async #load(): Promise<void> {
     const kept = await this.#kept.read();
     if (kept) {
@@ -92,6 +105,8 @@ export class TaskDraft {
     this.#isLoaded = true;
     const { text, option } = this.answer;
     for (const part of [text, option, this.note, this.summary]) part.listen(() => this.#keep());
+    // At once, so that nobody sees what is of no use any more.
+    this.#catchUp();
   }
 
   #keep(): void {

@@ -33,11 +33,17 @@ const asking = {
 async function openFoot(fields: object) {
   const replyTaskInputWith = vi.fn();
   const answeredTask = vi.fn(async (): Promise<ProjectTaskView | undefined> => undefined);
+  const completeProjectTask = vi.fn();
   const controller = new ProjectTaskDetailController({
     projectId: 'p',
     taskId: 't',
     memberId: 'me',
-    repository: { replyTaskInputWith, answeredTask, reloadTask: async () => {} } as never,
+    repository: {
+      replyTaskInputWith,
+      answeredTask,
+      completeProjectTask,
+      reloadTask: async () => {},
+    } as never,
     people: {
       person: (id) => ({ id, name: names.get(id) ?? id, isAgent: true, avatarUrl: undefined }),
     },
@@ -74,6 +80,7 @@ async function openFoot(fields: object) {
     show,
     replyTaskInputWith,
     answeredTask,
+    completeProjectTask,
     field: screen.getByRole('textbox'),
   };
 }
@@ -143,6 +150,73 @@ test('what is being written when the task ends can still be copied', async () =>
   await expect.element(screen.getByRole('textbox')).toHaveValue('蓝');
   await screen.getByRole('button', { name: '知道了' }).click();
   await expect.element(screen.getByRole('textbox')).not.toBeInTheDocument();
+});
+
+const forNotes = { waitingInput: false };
+const forSummary = { ...forNotes, assigneeId: 'me', assigneeType: 'user' };
+
+test.each([
+  ['a note when the agent is done', forNotes, { ...forNotes, status: 'done' }],
+  ['a note when a person gets the task', forNotes, forSummary],
+  ['a summary when somebody ends the task', forSummary, { ...forSummary, status: 'cancelled' }],
+  ['a summary when an agent gets the task', forSummary, forNotes],
+])('what only waits in the foot can still be copied: %s', async (_, before, after) => {
+  const { screen, show, field } = await openFoot(before);
+  await field.fill('蓝');
+  (field.element() as HTMLElement).blur();
+  show(after);
+  await expect.element(screen.getByText(/^用不上了/)).toBeVisible();
+  await expect.element(screen.getByRole('textbox')).toHaveValue('蓝');
+  await screen.getByRole('button', { name: '知道了' }).click();
+  await expect.element(screen.getByText(/^用不上了/)).not.toBeInTheDocument();
+  show(before);
+  await expect.element(field).toHaveValue('');
+});
+
+test('a note that the member left when they ended the task themselves is in nobody’s way', async () => {
+  const { screen, controller, show, field } = await openFoot(forNotes);
+  await field.fill('蓝');
+  controller.busy.value = 'cancel';
+  show({ ...forNotes, status: 'cancelled' });
+  await expect.element(field).not.toBeInTheDocument();
+  controller.busy.value = undefined;
+  expect(screen.getByText(/^用不上了/).query()).toBeNull();
+});
+
+test.each([false, true])(
+  'a summary that counted is not called useless, whether or not its news is faster than the failure: %s',
+  async (isFaster) => {
+    const { screen, show, completeProjectTask, field } = await openFoot(forSummary);
+    const completing = testAnswer<ProjectTaskView>();
+    completeProjectTask.mockReturnValue(completing.promise);
+    await field.fill('做完了');
+    await screen.getByRole('button', { name: '标记完成' }).click();
+    const news = () => show({ ...forSummary, status: 'done', summary: '做完了', updatedAt: 9 });
+    if (isFaster) news();
+    completing.reject(new Error());
+    const told = isFaster ? '已完成任务' : /^没能标记完成/;
+    await expect.element(screen.getByText(told)).toBeVisible();
+    news();
+    await expect.element(field).not.toBeInTheDocument();
+  },
+);
+
+test('an answer that counted, though nobody confirmed it, makes room for notes without a word', async () => {
+  const { screen, replyTaskInputWith, answeredTask, show, field } = await openFoot({
+    inputStage: 'human',
+  });
+  replyTaskInputWith.mockRejectedValue(new Error());
+  answeredTask.mockRejectedValue(new Error());
+  await field.fill('蓝');
+  await screen.getByRole('button', { name: '发送回答' }).click();
+  await expect.element(screen.getByText(/^没能提交回答/)).toBeVisible();
+  show({
+    ...forNotes,
+    lastInputReply: { responderId: 'me', replyText: '蓝', repliedAt: 9 },
+    updatedAt: 9,
+  });
+  await expect.element(screen.getByRole('textbox', { name: '补一句话给 阿启' })).toHaveValue('');
+  expect(screen.getByText(/不用你回答了/).query()).toBeNull();
 });
 
 test('an answer cannot be changed while it is on its way, and is still there if that fails', async () => {

@@ -41,7 +41,7 @@ export function ProjectTaskFoot({ controller }: TaskPartProps) {
   const room = roomOf(free, textScale);
   const purpose = useFootPurpose(controller, task);
   const writing = useFootWriting(controller, draft, purpose);
-  const hasContent = purpose.kind !== undefined || writing.kept !== undefined;
+  const hasContent = boxOf(purpose.kind, writing) !== undefined;
   return (
     <div
       ref={controller.foot}
@@ -107,7 +107,10 @@ function FootContent({
         awaited={awaited}
       />
     ),
-    over: () => writing.kept && <OverBox text={draft[writing.kept.text]} onDone={writing.end} />,
+    over: () => {
+      const { over, endOver } = writing;
+      return over && <OverBox key={over} written={draft[over]} onDone={endOver} />;
+    },
     waitCoordinator: () => (
       <WaitCoordinatorBar name={coordinatorName} onTakeOver={purpose.takeOver} />
     ),
@@ -124,8 +127,8 @@ function FootContent({
 }
 
 /** Answers and notes are written in the same field. */
-function boxOf(kind: FootPurpose['kind'], { kept, isOver }: FootWriting) {
-  if (isOver) return 'over';
+function boxOf(kind: FootPurpose['kind'], { kept, over }: FootWriting) {
+  if (over) return 'over';
   return kept || kind === 'reply' || kind === 'note' ? 'writing' : kind;
 }
 

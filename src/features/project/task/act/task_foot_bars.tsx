@@ -1,5 +1,5 @@
-import type { MouseEvent, ReactNode } from 'react';
-import type { ValueNotifier } from '../../../../core/notifier';
+import { type MouseEvent, type ReactNode, useState } from 'react';
+import { ValueNotifier } from '../../../../core/notifier';
 import { Pressable } from '../../../../motion/pressable';
 import { KelvoLineIcon, type KelvoLineIconKind } from '../../../../widgets/icons/line_icon';
 import type { TaskPartProps } from '../task_part';
@@ -17,7 +17,15 @@ export interface FootBoxProps extends TaskPartProps {
 }
 
 /** What was being written when there was no more use for it. */
-export function OverBox({ text, onDone }: { text: ValueNotifier<string>; onDone: () => void }) {
+export function OverBox({
+  written,
+  onDone,
+}: {
+  written: ValueNotifier<string>;
+  onDone: () => void;
+}) {
+  // It stays while the box leaves.
+  const [text] = useState(() => new ValueNotifier(written.value));
   const label = '用不上了。你写的还在，可以复制留着';
   return (
     <div className={styles.box}>

@@ -65,11 +65,8 @@ export function TaskWritingBox({
     else if (isWriting || optionIndex === undefined) field.current?.focus();
   };
   const addNote = async () => {
-    const text = note.value;
-    if (!text.trim()) return;
-    // From now on it is among the notes, whatever becomes of it.
-    note.value = '';
-    if (await actions.addNote(text, { name, waiting: isAsked })) end();
+    if (!note.value.trim()) return;
+    if (await actions.addNote(draft.takeNote(), { name, waiting: isAsked })) end();
   };
 
   const mode = isNote

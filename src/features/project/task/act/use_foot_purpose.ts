@@ -3,6 +3,7 @@ import { useProvider } from '../../../../core/use_provider';
 import { useValue } from '../../../../core/use_value';
 import * as DataProviders from '../../../../data/data_providers';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
+import { isReplyOf } from '../../../../protocol/project_task_input';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';
 import { projectTaskNotes } from './project_task_notes';
 import { questionKeyOf } from './task_draft';
@@ -28,10 +29,13 @@ export function useFootPurpose(
   if (takenOver !== undefined && !isTakenOver) setTakenOver(undefined);
   const isAgents = task?.status === 'in_progress' && task.assigneeType === 'agent';
   const takesNotes = isAgents && TaskNoteRule.canWrite(notes, task);
+  const lastReply = task?.lastInputReply;
   return {
     kind: isTakenOver ? 'reply' : kind === 'note' && !takesNotes ? 'noteFull' : kind,
     question,
     takesNotes,
+    /** When the member last answered a question of the task. */
+    answeredAt: isReplyOf(lastReply, memberId) ? lastReply.repliedAt : 0,
     isTakenOver,
     takeOver: () => setTakenOver(question),
     giveBack: () => setTakenOver(undefined),

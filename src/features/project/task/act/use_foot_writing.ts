@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { useValue } from '../../../../core/use_value';
+import { useRead, useValue } from '../../../../core/use_value';
 import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';
 import type { TaskDraft } from './task_draft';
@@ -21,26 +21,30 @@ export type FootWriting = ReturnType<typeof useFootWriting>;
 /**
  * What the member writes in the foot. Whatever the task comes to meanwhile, the field with the cursor in it stays, until
  * the keyboard is put away, and an answer that is too late goes on as a note. What can't be sent any more can at least be
- * copied.
+ * copied, also when it only waited there.
  */
 export function useFootWriting(
   { busy }: ProjectTaskDetailController,
   draft: TaskDraft,
-  { kind, question, takesNotes }: FootPurpose,
+  { kind, question, takesNotes, answeredAt }: FootPurpose,
 ) {
   const [hasCursor, setCursor] = useState(false);
   const [isPutAway, setPutAway] = useState(false);
   const isTyping = hasCursor && !isPutAway;
   const [keeping, setKept] = useState<KeptWriting>();
   const kept = takesNotes || keeping?.isNews ? keeping : undefined;
-  const [last, setLast] = useState({ kind, question });
-  // What the member does themselves takes the field along.
-  const isOwn = useValue(busy) !== undefined;
+  const [last, setLast] = useState({ kind, question, answeredAt, wasBusy: false });
+  const isBusy = useValue(busy) !== undefined;
   if (last.kind !== kind || last.question !== question) {
     const text = kept?.text ?? textOf(last.kind);
-    setLast({ kind, question });
+    // What the member does themselves takes the field along: also an answer that counted though nobody confirmed it.
+    const isOwn = isBusy || (answeredAt > last.answeredAt && !draft.note.value.trim());
+    setLast({ kind, question, answeredAt, wasBusy: isBusy });
     setKept(isTyping && !isOwn && text ? stillWritten(text) : undefined);
   }
+  const hasNote = useRead(draft.note, ({ value }) => value.trim() !== '');
+  const hasSummary = useRead(draft.summary, ({ value }) => value.trim() !== '');
+  const over = kept ? (isNoteTaken(kept.text) ? undefined : kept.text) : leftOver();
 
   const endIfLeft = () => {
     const isLeft = kept && (kept.text === textOf(kind) || !draft[kept.text].value.trim());
@@ -56,19 +60,35 @@ export function useFootWriting(
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is about the change
   useEffect(() => onKeyboard(), [hasKeyboard]);
 
+  function isNoteTaken(text: FootText): boolean {
+    return text === 'note' && takesNotes;
+  }
+
+  /** What waits for a use that it will not have. A question goes first. */
+  function leftOver(): KeptWriting['text'] | undefined {
+    if (last.wasBusy || question !== undefined) return undefined;
+    if (hasSummary && kind !== 'summary') return 'summary';
+    return hasNote && !takesNotes ? 'note' : undefined;
+  }
+
   function stillWritten(before: FootText): KeptWriting | undefined {
     const text = before === 'answer' ? 'note' : before;
     const wasAnswer = before === 'answer';
     if (text === textOf(kind) && !wasAnswer) return undefined;
-    const canGoOn = text === 'note' && takesNotes;
-    return canGoOn || draft[text].value.trim() ? { text, isNews: true, wasAnswer } : undefined;
+    return isNoteTaken(text) || draft[text].value.trim()
+      ? { text, isNews: true, wasAnswer }
+      : undefined;
   }
 
   return {
     kept,
     isNote: (kept?.text ?? textOf(kind)) === 'note',
-    /** It can only be copied. */
-    isOver: kept !== undefined && !(kept.text === 'note' && takesNotes),
+    /** What can only be copied. */
+    over,
+    endOver: () => {
+      setKept(undefined);
+      if (over) draft[over].value = '';
+    },
     /** The member adds a note while their answer is waited for. */
     beginNote: () => setKept({ text: 'note', isNews: false, wasAnswer: false }),
     end: () => setKept(undefined),

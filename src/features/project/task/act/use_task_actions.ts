@@ -2,7 +2,7 @@ import { apiMessage } from '../../../../core/fail_text';
 import { useOwned } from '../../../../core/use_owned';
 import { useProvider } from '../../../../core/use_provider';
 import * as MotionTokens from '../../../../motion/motion_tokens';
-import type { ProjectTaskReleaseResult } from '../../../../protocol/project_task';
+import { isDoneWith, type ProjectTaskReleaseResult } from '../../../../protocol/project_task';
 import type { ProjectTaskContentPatch } from '../../../../protocol/project_task_edit';
 import * as ProjectSwarmRule from '../../../../widgets/cards/project_swarm_rule';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
@@ -109,7 +109,17 @@ export function useTaskActions(controller: ProjectTaskDetailController): TaskAct
         runner.tell('交付总结必填——它会作为上下文传给下游任务', { failed: true });
         return false;
       }
-      return runner.run('complete', () => repository.completeProjectTask(taskId, text), {
+      const write = async () => {
+        try {
+          return await repository.completeProjectTask(taskId, text);
+        } catch (error) {
+          // The news of it may have come though its answer got lost.
+          const { task } = controller;
+          if (!task || !isDoneWith(task, text)) throw error;
+          return task;
+        }
+      };
+      return runner.run('complete', write, {
         done: '已完成任务',
         changesFoot: true,
       });
