@@ -81,6 +81,23 @@ test('who is writing when somebody else answers hears of it, and can use the wor
     .toBe('先别急着定');
 });
 
+test('half an answer that went out as a note is nowhere else any more', async () => {
+  const { world } = app.server;
+  const { page, card, task } = await beginAnswer();
+  await card.getByTestId('needs-me-head').tap();
+  await page.getByTestId('project-task-reply-input').waitFor();
+  answer(world, task, world.user('agent_paidan'), '第一种');
+  await expect
+    .poll(() => page.getByTestId('project-task-note-input').inputValue())
+    .toBe('先别急着定');
+  await page.getByTestId('project-task-note-send').tap();
+  await expect.poll(() => task.notes.at(-1)?.text).toBe('先别急着定');
+  ask(world, task, { text: '要几份？', targetId: 'usr_demo' });
+  await page.goBack();
+  await card.getByText('要几份？').waitFor();
+  await expect.poll(() => card.getByRole('textbox').inputValue()).toBe('');
+});
+
 test('of many questions, each answer brings up the next one where the last one stood', async () => {
   const { world } = app.server;
   const [known] = world.projects.values();

@@ -1,7 +1,9 @@
 import { useState } from 'react';
+import { Emitter } from '../../core/notifier';
 import { override, ProviderContainer } from '../../core/providers';
 import { ContainerContext } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
+import { SteadyReads } from '../../data/link/steady_reads';
 import { sampleNameOf, sampleTask } from '../../features/project/cards/sample_tasks';
 import { useOwnWorkClock, WorkClockContext } from '../../features/project/clock/use_work_clock';
 import { ProjectAnswerDraft } from '../../features/project/needs_me/answer_draft';
@@ -104,7 +106,12 @@ function Demo() {
         },
         hasArrived: async () => false,
         input: async () => ProjectTaskInputView.of({}),
-        answerOf: () => ({ draft: new ProjectAnswerDraft(), follow: () => {} }),
+        answerOf: () => ({
+          draft: new ProjectAnswerDraft(),
+          notesTaken: new Emitter<string>(),
+          follow: () => {},
+        }),
+        reads: new SteadyReads(),
       },
       Date.now,
     );

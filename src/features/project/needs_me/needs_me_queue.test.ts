@@ -1,4 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Emitter } from '../../../core/notifier';
+import { testAnswer } from '../../../core/testing/test_answer';
+import { SteadyReads } from '../../../data/link/steady_reads';
 import { ProjectTaskInputView } from '../../../protocol/project_task_input';
 import { sampleTask } from '../cards/sample_tasks';
 import { ProjectAnswerDraft } from './answer_draft';
@@ -19,6 +22,7 @@ function newAnswer() {
   let askedAt: number | undefined;
   return {
     draft,
+    notesTaken: new Emitter<string>(),
     follow({ waitingSince }: ProjectNeedsMeAsk['task']) {
       if (askedAt !== waitingSince) draft.clear();
       askedAt = waitingSince;
@@ -36,7 +40,10 @@ function newQueue() {
     return answer;
   };
   const hasArrived = vi.fn<ProjectNeedsMeIo['hasArrived']>(async () => false);
-  const queue = new NeedsMeQueue({ reply, hasArrived, input, answerOf }, Date.now);
+  const queue = new NeedsMeQueue(
+    { reply, hasArrived, input, answerOf, reads: new SteadyReads() },
+    Date.now,
+  );
   const show = (asks: readonly ProjectNeedsMeAsk[], paged: readonly string[] = []) =>
     queue.sync(asks, { loaded: true, pagedIds: new Set(paged) });
   const itemOf = (taskId: string) => {
@@ -235,6 +242,53 @@ test.each<[finds: string, isOwn: boolean, next: ProjectNeedsMeAsk[], goesFirst: 
     );
   },
 );
+
+test.each([
+  ['before the answer fails', 0],
+  ['while it is asked what became of it', 1],
+  ['after the member has read that it failed', 2],
+])(
+  'an answer of which nobody knows for long is not called useless, when its question goes %s',
+  async (_, newsAt) => {
+    const { queue, reply, hasArrived, show, itemOf } = newQueue();
+    show([ask('a', 1)]);
+    itemOf('a').draft.text.value = '好';
+    const wasSettled = vi.fn();
+    queue.items.listen((items) => items.some(({ isSettled }) => isSettled) && wasSettled());
+    const [answered, found] = [testAnswer<void>(), testAnswer<boolean>()];
+    reply.mockReturnValueOnce(answered.promise);
+    hasArrived.mockReturnValueOnce(found.promise).mockRejectedValueOnce(new Error('no network'));
+    hasArrived.mockRejectedValueOnce(new Error('no network')).mockResolvedValue(true);
+    const sending = queue.send('a').catch(() => {});
+    const steps = [
+      () => answered.reject(new Error('no network')),
+      () => found.reject(new Error('no network')),
+    ];
+    steps.splice(newsAt, 0, () => show([]));
+    for (const step of steps) {
+      step();
+      await vi.advanceTimersByTimeAsync(0);
+    }
+    expect(itemOf('a').sent).toBeUndefined();
+    await vi.advanceTimersByTimeAsync(3000);
+    await sending;
+    expect(itemOf('a').sent).toEqual([expect.stringContaining('答了：好')]);
+    expect(wasSettled).not.toHaveBeenCalled();
+  },
+);
+
+test('what was written for a settled question leaves once it has gone out as a note', () => {
+  const { queue, answerOf, show, itemOf, looks } = newQueue();
+  show([ask('a', 1)]);
+  itemOf('a').draft.text.value = '蓝 ';
+  show([]);
+  answerOf('a').notesTaken.emit('快点');
+  expect(itemOf('a').isSettled).toBe(true);
+  answerOf('a').notesTaken.emit('快点\n蓝');
+  expect(looks()).toBe('-[a]');
+  queue.gone('a');
+  expect([looks(), answerOf('a').notesTaken.hasListeners]).toEqual(['', false]);
+});
 
 test('only the open question loads its full text', async () => {
   const { queue, input, show, itemOf } = newQueue();

@@ -1,5 +1,7 @@
-import { ValueNotifier } from '../../../core/notifier';
+import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { type Emitter, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
+import type { OwnReads } from '../../../data/link/steady_reads';
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import type {
   ProjectTaskInputRoute,
@@ -24,6 +26,8 @@ export interface ProjectTaskAnswer {
   readonly draft: ProjectAnswerDraft;
   /** From now on it is for the question of this task: what was written for another one leaves it. */
   follow(task: ProjectTaskView): void;
+  /** The words of each note that goes out from the task's page. */
+  readonly notesTaken: Pick<Emitter<string>, 'listen'>;
 }
 
 interface Answer {
@@ -37,6 +41,7 @@ export interface ProjectNeedsMeIo {
   hasArrived(task: ProjectTaskView, answer: Answer): Promise<boolean>;
   input(taskId: string, signal: AbortSignal): Promise<ProjectTaskInputView>;
   answerOf(taskId: string): ProjectTaskAnswer;
+  readonly reads: Pick<OwnReads, 'readFor'>;
 }
 
 /** What is known of the board that the questions come from. */
@@ -70,6 +75,8 @@ interface Entry {
   readonly answer: ProjectTaskAnswer;
   /** What the member had written when somebody else settled the question. */
   unsent?: ProjectAnswerDraft;
+  /** Stops waiting for that to go out as a note. */
+  stopWaiting?: Unsubscribe;
   readonly isBorn: boolean;
   /** `sent` shows the answer for a moment; `settled` waits for `acknowledge`, and `leaving` for `gone`. */
   phase: 'live' | 'sent' | 'settled' | 'leaving';
@@ -144,7 +151,7 @@ export class NeedsMeQueue {
         (error) => {
           failure = error;
           // The board may learn of it only later.
-          return this.#io.hasArrived(entry.ask.task, answer);
+          return this.#hasArrived(entry, answer);
         },
       ),
     );
@@ -199,8 +206,29 @@ export class NeedsMeQueue {
   #confirmLater(entry: Entry): boolean {
     const { unconfirmed, ask, answer } = entry;
     if (!unconfirmed || !sameValue(unconfirmed, answer.draft.answerTo(ask.task))) return false;
-    void this.#deliver(entry, unconfirmed, () => this.#io.hasArrived(ask.task, unconfirmed));
+    void this.#deliver(entry, unconfirmed, () => this.#hasArrived(entry, unconfirmed));
     return true;
+  }
+
+  /** Fails only while the question stands, and the member can send again. After that it is tried until it is known. */
+  async #hasArrived(entry: Entry, answer: Answer): Promise<boolean> {
+    const { task } = entry.ask;
+    try {
+      return await this.#io.hasArrived(task, answer);
+    } catch (error) {
+      if (this.#isAsked(entry)) throw error;
+    }
+    return new Promise((resolve) => {
+      const read = async () => {
+        try {
+          resolve(await this.#io.hasArrived(task, answer));
+        } catch (error) {
+          if (error instanceof KelvoApiError && error.isFinal) resolve(false);
+          throw error;
+        }
+      };
+      void this.#io.reads.readFor(entry, read);
+    });
   }
 
   #showSent(entry: Entry, answer: Answer, { taskId, inputOptions }: ProjectTaskView): void {
@@ -224,6 +252,7 @@ export class NeedsMeQueue {
   }
 
   #leave(entry: Entry): void {
+    entry.stopWaiting?.();
     entry.phase = 'leaving';
     entry.leftOpen = entry.sent !== undefined || this.#openId === entry.ask.task.taskId;
   }
@@ -231,6 +260,11 @@ export class NeedsMeQueue {
   #settle(entry: Entry, unsent: ProjectAnswerDraft): void {
     entry.phase = 'settled';
     entry.unsent = unsent;
+    const words = unsent.text.value.trim();
+    entry.stopWaiting = entry.answer.notesTaken.listen((note) => {
+      // They have reached the agent after all.
+      if (words && note.includes(words)) this.acknowledge(entry.ask.task.taskId);
+    });
   }
 
   #update(): void {
@@ -290,6 +324,7 @@ export class NeedsMeQueue {
       if (this.#loading?.taskId === taskId) this.#stopLoading();
     }
     const isBack = entry.phase !== 'live';
+    entry.stopWaiting?.();
     entry.phase = 'live';
     entry.unsent = undefined;
     entry.ask = ask;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { ChangeNotifier, ValueNotifier } from '../../../core/notifier';
+import { ChangeNotifier, Emitter, ValueNotifier } from '../../../core/notifier';
+import { SteadyReads } from '../../../data/link/steady_reads';
 import {
   laneRows,
   newLaneState,
@@ -31,7 +32,12 @@ test('a question to the coordinator stands among those to the member once they t
       reply: async () => {},
       hasArrived: async () => false,
       input: async () => ProjectTaskInputView.of({}),
-      answerOf: () => ({ draft: new ProjectAnswerDraft(), follow() {} }),
+      answerOf: () => ({
+        draft: new ProjectAnswerDraft(),
+        notesTaken: new Emitter<string>(),
+        follow() {},
+      }),
+      reads: new SteadyReads(),
     },
     now: Date.now,
   });

@@ -24,6 +24,7 @@ export function useNeedsMe(
   const clock = useWorkClock();
   const client = useProvider(DataProviders.restClient);
   const drafts = useProvider(taskDrafts);
+  const reads = useProvider(DataProviders.steadyReads);
   const { memberId = '' } = useProvider(DataProviders.authStore).value;
   const { lanes, repository } = controller;
   const needsMe =
@@ -38,8 +39,10 @@ export function useNeedsMe(
         input: (taskId, signal) => client.getTaskInput(taskId, signal),
         answerOf: (taskId) => {
           const draft = drafts.of(taskId);
-          return { draft: draft.answer, follow: (task) => draft.follow(task, memberId) };
+          const { answer, notesTaken } = draft;
+          return { draft: answer, notesTaken, follow: (task) => draft.follow(task, memberId) };
         },
+        reads,
       },
       now: () => clock.nowMs(),
     });
