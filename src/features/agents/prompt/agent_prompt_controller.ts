@@ -39,7 +39,6 @@ export class AgentPromptController {
   #savedTimer: ReturnType<typeof setTimeout> | undefined;
   #nothingTimer: ReturnType<typeof setTimeout> | undefined;
   #typedSinceSave = false;
-  #disposed = false;
 
   constructor(setup: AgentPromptSetup) {
     this.#setup = setup;
@@ -79,7 +78,10 @@ export class AgentPromptController {
     this.mode.value = mode;
   }
 
-  /** Answers with what went wrong. What was saved elsewhere is not replaced before the member has been offered it. */
+  /**
+   * Answers with what went wrong. What was saved elsewhere is not replaced before the member has been offered it. It goes
+   * on when the page is left.
+   */
   async commit(): Promise<string | undefined> {
     if (this.phase.value !== 'ready' || this.save.value !== 'idle') return undefined;
     this.#hideNothing();
@@ -94,11 +96,11 @@ export class AgentPromptController {
     this.save.value = 'saving';
     try {
       // The server sends no news of a prompt.
-      await cell.read();
-      const isUnseen = dirty.value && isOther(saved.value, seen);
+      const { prompt } = await cell.read();
+      const isUnseen = isOther(prompt, seen) && isOther(prompt, written);
       // Thrown away meanwhile, or saved by an earlier try whose answer was lost.
       const isSettled = text.value !== written || this.save.value !== 'saving';
-      if (isUnseen || isSettled || this.#disposed) return undefined;
+      if (isUnseen || isSettled) return undefined;
       await this.edit.save(written.trim(), (prompt) => cell.save({ prompt }));
       return undefined;
     } catch (error) {
@@ -115,7 +117,6 @@ export class AgentPromptController {
   }
 
   dispose(): void {
-    this.#disposed = true;
     this.#stopFollowing();
     this.#loads += 1;
     clearTimeout(this.#savedTimer);
