@@ -73,6 +73,31 @@ test('a friend gets a remark, also after a failure, and is removed', async () =>
   expect(friendsOf('usr_demo')?.has('usr_shen')).toBe(false);
 });
 
+test('a remark that fails when its card has been left is told, and is there again', async () => {
+  const { faults } = app.server;
+  const page = await app.open();
+  await openCardOf(page, 'usr_demo2');
+  const row = page.getByRole('button', { name: /^备注 / });
+  const field = page.getByRole('textbox', { name: '备注' });
+  await row.tap();
+  await field.fill('小周');
+  const letServerAnswer = faults.stall('/api/friends/:friendId/remark');
+  faults.fail('/api/friends/:friendId/remark', 500);
+  await page.getByRole('button', { name: '完成' }).tap();
+  await page.goBack();
+  await field.waitFor({ state: 'detached' });
+  letServerAnswer();
+  await page.getByText('设置备注失败').waitFor();
+  faults.clear();
+
+  await page.reload();
+  await openCardOf(page, 'usr_demo2');
+  await row.tap();
+  await expect.poll(() => field.inputValue()).toBe('小周');
+  await page.getByRole('button', { name: '完成' }).tap();
+  await page.getByRole('button', { name: '备注 小周' }).waitFor();
+});
+
 test('a stranger is asked to be a friend, once their card could be loaded', async () => {
   const { faults, world } = app.server;
   const hasAsked = (id: string) =>

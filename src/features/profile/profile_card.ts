@@ -1,6 +1,7 @@
 import * as FailText from '../../core/fail_text';
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import { ValueNotifier } from '../../core/notifier';
+import type { EditedText } from '../../data/edited_text';
 import * as MotionTokens from '../../motion/motion_tokens';
 import type { PageEntry } from '../../motion/pages/page_stack';
 import type { AgentModelView } from '../../protocol/model';
@@ -61,13 +62,11 @@ export class ProfileCard {
     else void this.controller.back();
   }
 
-  async saveRemark(text: string): Promise<void> {
-    const { data } = this.controller.view.value;
-    if (data?.kind !== 'human' || this.saving.value) return;
-    const remark = text.trim();
-    if (remark === (data.remark ?? '')) return this.back();
+  async saveRemark(edit: EditedText): Promise<void> {
+    if (this.saving.value) return;
+    if (!edit.dirty.value) return this.back();
     await this.#run(this.saving, '设置备注失败', async () => {
-      await this.controller.setRemark(remark);
+      await edit.save(edit.text.value.trim(), (remark) => this.controller.setRemark(remark));
       if (this.#closed) return;
       this.justRenamed.value = true;
       this.remarkOpen.value = false;
@@ -170,6 +169,8 @@ export class ProfileCard {
       await action();
     } catch (error) {
       if (!this.#closed) this.#tellFailure(error, fallback);
+      // The server's words alone would not say what they are about.
+      else if (this.#setup.opener.isShown()) this.#tellFailure(undefined, fallback);
     } finally {
       busy.value = false;
     }

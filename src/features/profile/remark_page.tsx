@@ -1,11 +1,16 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { firstCharacters } from '../../core/first_characters';
+import { useOwned } from '../../core/use_owned';
+import { useProvider } from '../../core/use_provider';
 import { useValue } from '../../core/use_value';
+import { EditedText } from '../../data/edited_text';
+import { keptEdits } from '../../data/kept_edits';
 import { useBusyGrace } from '../../motion/busy_grace';
 import { BusyLabel } from '../../motion/busy_label';
 import { Pressable } from '../../motion/pressable';
 import { ClearButton } from '../../widgets/controls/clear_button';
 import { limitedText } from '../../widgets/forms/limited_text';
+import { OtherVersion } from '../../widgets/forms/text_edit_parts';
 import { useLateFocus } from '../../widgets/keyboard/use_late_focus';
 import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
 import { useProfileCard } from './profile_card_context';
@@ -20,19 +25,23 @@ const longestRemark = 32;
 export function RemarkPage({ data: { user, remark = '' } }: { data: ProfileHumanData }) {
   const card = useProfileCard();
   const saving = useValue(card.saving);
-  const [text, setText] = useState(remark);
+  const kept = useProvider(keptEdits);
+  const edit = useOwned(() => new EditedText(`${user.id}.remark`, remark, kept));
+  const text = useValue(edit.text);
   const field = useRef<HTMLInputElement>(null);
   useLateFocus(field);
+  useEffect(() => void edit.resume(), [edit]);
   return (
     <form
       className={styles.page}
       onSubmit={(event) => {
         event.preventDefault();
-        void card.saveRemark(text);
+        void card.saveRemark(edit);
       }}
     >
       <ProfileHead deeper title="备注" action={<DoneButton busy={saving} />} />
       <div className={styles.group}>
+        {!saving && <OtherVersion edit={edit} />}
         <ProfileGroup>
           <div className={styles.row}>
             <input
@@ -43,9 +52,12 @@ export function RemarkPage({ data: { user, remark = '' } }: { data: ProfileHuman
               autoComplete="off"
               readOnly={saving}
               value={text}
-              {...limitedText((text) => firstCharacters(text, longestRemark), setText)}
+              {...limitedText(
+                (text) => firstCharacters(text, longestRemark),
+                (next) => edit.write(next),
+              )}
             />
-            {text && <ClearButton field={field} disabled={saving} onClear={() => setText('')} />}
+            {text && <ClearButton field={field} disabled={saving} onClear={() => edit.write('')} />}
           </div>
         </ProfileGroup>
       </div>
