@@ -19,7 +19,8 @@ test('an agent gets its answer from above the board, though not at the first try
   const closed = card.getByRole('button', { name: `，等你回答，${task.title}` });
   await card.waitFor();
   if (await closed.isVisible()) await closed.tap();
-  await card.getByRole('radio').nth(1).tap();
+  const choices = card.getByRole('radiogroup', { name: task.question?.text });
+  await choices.getByRole('radio').nth(1).tap();
   await card.getByRole('textbox').fill('今天就要');
 
   // What is begun stays while the member looks elsewhere.

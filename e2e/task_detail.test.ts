@@ -83,6 +83,8 @@ test('changes of the text are lost neither on the way back nor with the end of t
   await openTask(page, next, '校庆');
   await page.getByTestId('task-content-edit').tap();
   await page.getByTestId('task-content-body').fill('横版，\n竖版也要');
+  // Whatever sends a form, the page stays.
+  await page.evaluate(() => document.querySelector('form')?.requestSubmit());
   await page.goBack();
   await page.getByRole('button', { name: '继续编辑' }).tap();
   next.status = 'cancelled';

@@ -58,6 +58,8 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   followAppLockOfOtherTabs(container);
   lock?.seat(container);
   if (!login) await loginPage.load().catch(() => {});
+  // Forms are for the app alone: the browser would load the page anew with what is in them.
+  document.addEventListener('submit', (event) => event.preventDefault());
   createRoot(deafToTurns(place)).render(
     <KelvoApp container={container} glassQuality={glassTier.startQuality} />,
   );

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { KelvoLineIcon } from '../../widgets/icons/line_icon';
+import { isEnter } from '../../widgets/keyboard/form_keyboard';
 import styles from './share_search_box.module.css';
 
 export function ShareSearchBox({
@@ -31,8 +32,8 @@ export function ShareSearchBox({
         data-testid="share-search"
         onFocus={onFocus}
         onChange={({ currentTarget }) => type(currentTarget.value)}
-        onKeyDown={({ key, nativeEvent, currentTarget }) => {
-          if (key === 'Enter' && !nativeEvent.isComposing) currentTarget.blur();
+        onKeyDown={(event) => {
+          if (isEnter(event)) event.currentTarget.blur();
         }}
       />
       {typed !== '' && (

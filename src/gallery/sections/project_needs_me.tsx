@@ -177,6 +177,7 @@ function Demo() {
               Folded
             </label>
             <ProjectInputOptions
+              aria-label="Question"
               options={options}
               selected={chosen}
               onSelect={setChosen}

@@ -2,6 +2,7 @@ import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react'
 import { firstCharacters } from '../../core/first_characters';
 import { Pressable } from '../../motion/pressable';
 import { KelvoLineIcon } from '../icons/line_icon';
+import { isEnter } from '../keyboard/form_keyboard';
 import styles from './form_row.module.css';
 import { limitedText } from './limited_text';
 
@@ -44,8 +45,7 @@ export function MeFormRow({
   const id = useId();
   const [hidden, setHidden] = useState(secret);
   const onKeyDown = (event: KeyboardEvent) => {
-    // The return key may also end a word that is being written.
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    if (!isEnter(event)) return;
     event.preventDefault();
     onDone();
   };

@@ -4,6 +4,7 @@ import { useBusyGrace } from '../../../motion/busy_grace';
 import { Pressable } from '../../../motion/pressable';
 import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { isEnter } from '../../../widgets/keyboard/form_keyboard';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import styles from './reply_input_sheet.module.css';
@@ -94,7 +95,7 @@ function AnswerBar({
           onChange(target.value);
         }}
         onKeyDown={(event) => {
-          if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+          if (!isEnter(event) || event.shiftKey) return;
           event.preventDefault();
           void send();
         }}

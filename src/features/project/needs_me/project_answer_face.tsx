@@ -5,6 +5,7 @@ import { FoldReveal } from '../../../motion/fold';
 import { Pressable } from '../../../motion/pressable';
 import type { ProjectTaskInputOptions } from '../../../protocol/project_task_input';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
+import { isEnter } from '../../../widgets/keyboard/form_keyboard';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import type { ProjectAnswerDraft } from './answer_draft';
 import * as NeedsMeText from './needs_me_text';
@@ -14,12 +15,14 @@ import { ProjectInputOptions } from './project_input_options';
 /** Where the member answers: the options of the question, and words of their own. */
 export function ProjectAnswerFace({
   draft,
+  question,
   options,
   open,
   onSend,
   onAcknowledge,
 }: {
   draft: ProjectAnswerDraft;
+  question: string;
   options: ProjectTaskInputOptions | undefined;
   /** Closed, it gives the keyboard back. */
   open: boolean;
@@ -55,6 +58,7 @@ export function ProjectAnswerFace({
         <div className={styles.options} onPointerDown={(event) => event.preventDefault()}>
           <ProjectInputOptions
             compact
+            aria-label={question}
             options={options}
             selected={option}
             enabled={!isLocked}
@@ -94,7 +98,7 @@ export function ProjectAnswerFace({
             draft.text.value = event.target.value;
           }}
           onKeyDown={(event) => {
-            if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+            if (!isEnter(event) || event.shiftKey) return;
             event.preventDefault();
             onSend();
           }}

@@ -6,6 +6,7 @@ import styles from './project_input_options.module.css';
 
 /** The answers that a question offers, of which the member chooses one or none. */
 export function ProjectInputOptions({
+  'aria-label': name,
   options: { options, recommended },
   selected: chosen,
   onSelect,
@@ -13,6 +14,7 @@ export function ProjectInputOptions({
   enabled,
   compact = false,
 }: {
+  'aria-label': string;
   options: ProjectTaskInputOptions;
   selected: number | undefined;
   onSelect: (index: number | undefined) => void;
@@ -30,7 +32,12 @@ export function ProjectInputOptions({
     );
   }
   return (
-    <div role="radiogroup" className={styles.options} data-compact={compact || undefined}>
+    <div
+      role="radiogroup"
+      aria-label={name}
+      className={styles.options}
+      data-compact={compact || undefined}
+    >
       {options.map((label, index) => {
         const isSelected = index === selected;
         if (folded && !isSelected) return null;

@@ -95,6 +95,7 @@ export function ProjectNeedsMeCard({
             ) : (
               <ProjectAnswerFace
                 draft={draft}
+                question={question}
                 options={inputOptions}
                 open={isOpen}
                 onAcknowledge={isSettled ? onAcknowledge : undefined}

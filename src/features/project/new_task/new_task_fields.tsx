@@ -3,6 +3,7 @@ import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { KelvoTag } from '../../../widgets/controls/tag';
 import { FormServerTrouble, FormTrouble } from '../../../widgets/forms/form_trouble';
+import { isEnter } from '../../../widgets/keyboard/form_keyboard';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import type { ProjectPerson } from '../people/project_people';
@@ -80,8 +81,8 @@ function Title({
           enterKeyHint="done"
           data-testid="task-create-title"
           onChange={({ target }) => form.enterTitle(target.value)}
-          onKeyDown={({ key, nativeEvent }) => {
-            if (key === 'Enter' && !nativeEvent.isComposing) onSubmit();
+          onKeyDown={(event) => {
+            if (isEnter(event)) onSubmit();
           }}
         />
       </label>

@@ -1,3 +1,4 @@
+import { isEnter } from '../../../widgets/keyboard/form_keyboard';
 import type { ChatSearch } from './chat_search';
 import { mended, scopeMark, withoutMark } from './scope_mark';
 
@@ -86,8 +87,8 @@ export class SearchField {
   }
 
   #onKey(event: KeyboardEvent): void {
+    if (isEnter(event)) this.blur();
     if (event.isComposing) return;
-    if (event.key === 'Enter') this.blur();
     if (event.key === 'Backspace' && this.#isScoped && this.#search.query.value === '') {
       event.preventDefault();
       this.leaveScope();

@@ -5,6 +5,7 @@ import { useValue } from '../../../../core/use_value';
 import { useBusyGrace } from '../../../../motion/busy_grace';
 import { Pressable } from '../../../../motion/pressable';
 import { limitedText } from '../../../../widgets/forms/limited_text';
+import { isEnter } from '../../../../widgets/keyboard/form_keyboard';
 import { ProjectSendFace } from '../../needs_me/project_answer_face';
 import styles from './task_foot.module.css';
 
@@ -62,8 +63,7 @@ export function FootField({
           if (currentTarget !== document.activeElement) onBlur?.();
         }}
         onKeyDown={(event) => {
-          const { key, shiftKey, nativeEvent } = event;
-          if (!onEnter || key !== 'Enter' || shiftKey || nativeEvent.isComposing) return;
+          if (!onEnter || !isEnter(event) || event.shiftKey) return;
           event.preventDefault();
           onEnter();
         }}

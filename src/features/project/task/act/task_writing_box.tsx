@@ -130,7 +130,13 @@ export function TaskWritingBox({
       </ContentSwap>
       {offered && (
         <FoldReveal open={!isNote && options !== undefined}>
-          <Options answer={answer} options={offered} folded={folded} enabled={!isSending} />
+          <Options
+            aria-label={`回答 ${name}`}
+            answer={answer}
+            options={offered}
+            folded={folded}
+            enabled={!isSending}
+          />
         </FoldReveal>
       )}
       <FootField
@@ -179,10 +185,10 @@ function newsOf(
 
 function Options({
   answer: { option },
-  options,
   folded,
-  enabled,
+  ...offer
 }: {
+  'aria-label': string;
   answer: ProjectAnswerDraft;
   options: ProjectTaskInputOptions;
   folded: boolean;
@@ -196,10 +202,9 @@ function Options({
   return (
     <div ref={list} className={styles.options} onPointerDown={keepKeyboard}>
       <ProjectInputOptions
-        options={options}
+        {...offer}
         selected={useValue(option)}
         folded={folded}
-        enabled={enabled}
         onSelect={(index) => {
           option.value = index;
         }}
