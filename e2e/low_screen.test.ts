@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { journeyApp } from './support/journey_app';
+import { devices, journeyApp } from './support/journey_app';
 import { addKeyboard, raiseKeyboard } from './support/on_screen_keyboard';
 
 const app = journeyApp();
@@ -58,4 +58,28 @@ test('a phone on its side keeps a long answer and its button above the keyboard'
   for (const part of [answer, page.getByTestId('decision-send')]) {
     await expect.poll(() => lowerEdge(part)).toBeLessThanOrEqual(390 - keyboard);
   }
+});
+
+test('a tablet stays one while its keyboard makes the page lower, but not when its window is divided', async () => {
+  const page = await app.open({ device: 'pad' });
+  const row = page.locator('[data-row="ch_product"]');
+  const field = page.getByPlaceholder('发消息…');
+  await row.tap();
+  await field.tap();
+  await page.keyboard.type('写到');
+  await page.setViewportSize({ width: 1024, height: 400 });
+  await page.waitForTimeout(500);
+  await page.keyboard.type('一半');
+  expect(await field.inputValue()).toBe('写到一半');
+  expect(await row.isVisible()).toBe(true);
+
+  // The page gets its height back only after the field was left.
+  await field.blur();
+  await page.waitForTimeout(300);
+  expect(await row.isVisible()).toBe(true);
+  await page.setViewportSize(devices.pad);
+  await field.tap();
+  await page.setViewportSize({ width: 1024, height: 400 });
+  await field.blur();
+  await row.waitFor({ state: 'hidden' });
 });

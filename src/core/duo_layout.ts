@@ -11,6 +11,7 @@ interface Insets {
 export interface DuoWindow {
   readonly width: number;
   readonly height: number;
+  readonly heightBefore?: number;
   /** What system bars and cut-outs cover. */
   readonly viewPadding: Insets;
 }
@@ -32,9 +33,8 @@ export function topPaddingOf(window: Pick<DuoWindow, 'viewPadding'>): number {
 export function isCompactLandscape(window: DuoWindow): boolean {
   const side = stripSideOf(window);
   if (!side) return false;
-  const { height } = window;
+  const { height, heightBefore } = window;
   const width = window.width - window.viewPadding[side];
-  return (
-    BreakpointResolver.resolve({ width, height }) === 'phone' && width > height && height <= 500
-  );
+  const form = BreakpointResolver.resolve({ width, height, heightBefore });
+  return form === 'phone' && width > height && height <= 500;
 }

@@ -14,6 +14,11 @@ export const noInsets: EdgeInsets = { left: 0, top: 0, right: 0, bottom: 0 };
 export interface WindowMetrics {
   readonly width: number;
   readonly height: number;
+  /**
+   * How high the window was before it got lower with the on-screen keyboard, as in many web views: what is a tablet stays
+   * one. Undefined when it did not.
+   */
+  readonly heightBefore?: number;
   /** What system bars and cut-outs cover; a keyboard in front of them changes nothing here. */
   readonly viewPadding: EdgeInsets;
   /** How much of the window the on-screen keyboard covers, from the bottom. */
@@ -36,6 +41,7 @@ interface VirtualKeyboard extends EventTarget {
 export class BrowserWindowMetrics extends ValueNotifier<WindowMetrics> {
   readonly #ending = new AbortController();
   readonly #probe: SystemProbe;
+  #leaving?: ReturnType<typeof setTimeout>;
 
   constructor() {
     const keyboard = virtualKeyboard();
@@ -47,12 +53,20 @@ export class BrowserWindowMetrics extends ValueNotifier<WindowMetrics> {
 
     const { signal } = this.#ending;
     const onKeyboard = () => {
-      this.value = measure(this.value);
+      this.value = measure(this.value, this.value);
     };
     const onWindow = () => {
-      this.value = measure(probe.read());
+      this.value = measure(probe.read(), this.value);
+    };
+    // A window that is still low when a keyboard would be gone was divided.
+    const onLeft = () => {
+      clearTimeout(this.#leaving);
+      this.#leaving = setTimeout(() => {
+        if (!isTyping()) this.value = measure(probe.read());
+      }, 1000);
     };
     window.addEventListener('resize', onWindow, { signal });
+    document.addEventListener('focusout', onLeft, { signal });
     probe.listen(onWindow);
     window.visualViewport?.addEventListener('resize', onKeyboard, { signal });
     keyboard?.addEventListener('geometrychange', onKeyboard, { signal });
@@ -60,15 +74,18 @@ export class BrowserWindowMetrics extends ValueNotifier<WindowMetrics> {
 
   override dispose(): void {
     this.#ending.abort();
+    clearTimeout(this.#leaving);
     this.#probe.dispose();
     super.dispose();
   }
 }
 
-function measure({ viewPadding, textScale }: SystemFacts): WindowMetrics {
+function measure({ viewPadding, textScale }: SystemFacts, last?: WindowMetrics): WindowMetrics {
+  const { innerWidth: width, innerHeight: height } = window;
   return {
-    width: window.innerWidth,
-    height: window.innerHeight,
+    width,
+    height,
+    heightBefore: last?.width === width ? heightBefore(last, height) : undefined,
     viewPadding,
     textScale,
     keyboard: Math.max(virtualKeyboard()?.boundingRect.height ?? 0, coveredBelow()),
@@ -76,6 +93,14 @@ function measure({ viewPadding, textScale }: SystemFacts): WindowMetrics {
     navigationKeys: (window as { kelvoHost?: KelvoHost }).kelvoHost?.navigationKeys ?? false,
   };
 }
+
+function heightBefore(last: WindowMetrics, height: number): number | undefined {
+  const { heightBefore = isTyping() ? last.height : 0 } = last;
+  return heightBefore > height ? heightBefore : undefined;
+}
+
+/** Only then is there a keyboard. */
+const isTyping = () => document.activeElement?.matches('input, textarea') ?? false;
 
 function virtualKeyboard(): VirtualKeyboard | undefined {
   return (navigator as { virtualKeyboard?: VirtualKeyboard }).virtualKeyboard;
@@ -134,6 +159,7 @@ function sameMetrics(a: WindowMetrics, b: WindowMetrics): boolean {
   return (
     a.width === b.width &&
     a.height === b.height &&
+    a.heightBefore === b.heightBefore &&
     a.keyboard === b.keyboard &&
     a.navigationKeys === b.navigationKeys &&
     a.textScale === b.textScale &&
