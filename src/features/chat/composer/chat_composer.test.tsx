@@ -231,6 +231,31 @@ test('from a keyboard, a half-written mention is completed before anything is se
   ]);
 });
 
+test('pinyin leaves the list of members alone until its word is chosen, and Enter takes nobody from it', async () => {
+  const { screen, field, words, chat } = await showComposer();
+  const panel = screen.getByRole('group', { name: '提及' });
+  const nobody = panel.getByText('没有匹配的成员');
+  const rows = () => panel.getByRole('button').elements().length;
+  await field.click();
+  await userEvent.keyboard('@');
+  await expect.poll(rows).toBe(4);
+  await compose('zhou');
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect([rows(), nobody.elements().length]).toEqual([4, 0]);
+  await commit('周');
+  await expect.poll(rows).toBe(2);
+  await commit('五');
+  await expect.element(nobody).toBeVisible();
+
+  await userEvent.keyboard('{Backspace}{Backspace}');
+  await expect.poll(rows).toBe(4);
+  await compose('hello');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => chat.frames).toHaveLength(1);
+  expect(chat.frames).toMatchObject([{ text: '@hello' }]);
+  expect(words()).toBe('');
+});
+
 test('what was taken back and is sent anew mentions whom it did', async () => {
   const { screen, field, composer, chat } = await showComposer();
   await field.click();

@@ -43,6 +43,7 @@ export class MentionChoice {
   constructor(setup: MentionChoiceSetup) {
     this.#setup = setup;
     setup.input.edits.listen(() => this.#refresh());
+    setup.input.composing.listen(() => this.#refresh());
   }
 
   pick({ id, member }: MentionCandidate): void {
@@ -57,7 +58,8 @@ export class MentionChoice {
 
   /** Takes the marked one; `otherwise` runs where the words mean nobody. */
   enter(otherwise: () => void): void {
-    const marked = this.#marked;
+    // A list from before the last letters offers nobody whom these mean.
+    const marked = this.offer.value?.query === this.#typed?.query ? this.#marked : undefined;
     if (this.#typed && !this.#search?.settled) this.#onKnown = () => this.enter(otherwise);
     else if (marked) this.pick(marked);
     else otherwise();
@@ -116,8 +118,12 @@ export class MentionChoice {
     const others = MentionRule.candidates(members, memberId());
     const candidates = inListOrder(MentionRule.matches(query, others));
     const { settled } = this.#search;
-    // Until the answer is there, the old list is better than an empty one, or one that offers only everyone.
-    if (settled || candidates.some(({ member }) => member)) {
+    // Until the answer is there, the old list is better than an empty one, or one that offers only everyone. So it is until
+    // a word is chosen: its pinyin finds nobody.
+    const isBetter = input.composing.value
+      ? settled && candidates.length > 0
+      : settled || candidates.some(({ member }) => member);
+    if (isBetter) {
       const markedId = this.offer.value?.query === query ? this.#marked?.id : undefined;
       const isThere = candidates.some(({ id }) => id === markedId);
       this.offer.value = { query, candidates, markedId: isThere ? markedId : firstOf(candidates) };
