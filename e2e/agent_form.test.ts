@@ -75,3 +75,17 @@ test('an owner gives up a new name for good; what the agent is told to be is not
   await page.getByRole('button', { name: '放弃修改' }).tap();
   await page.getByTestId('prompt-back').waitFor({ state: 'detached' });
 });
+
+test('with reduced motion, too, the keys lead into the lists of a form and back', async () => {
+  const page = await app.open({ reducedMotion: true });
+  await page.getByRole('button', { name: '通讯录' }).tap();
+  await page.getByRole('button', { name: '新建 Agent…' }).tap();
+  const row = page.getByRole('button', { name: /^思考等级/ });
+  const focused = page.locator(':focus');
+  await row.focus();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await expect.poll(() => focused.getAttribute('aria-pressed')).toBeTruthy();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => focused.textContent()).toContain('思考等级');
+});
