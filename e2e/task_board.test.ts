@@ -143,3 +143,23 @@ test('a new task is brought into sight', async () => {
   await expect.poll(() => topOf(card)).toBeGreaterThan(140);
   expect(await topOf(card)).toBeLessThan(844 - 80);
 });
+
+test('with keys alone, no task gets the focus under a bar', async () => {
+  const page = await app.open({ reducedMotion: true });
+  await openTasks(page);
+  await toolbar(page).getByTestId('task-seg-list').tap();
+  await page.getByTestId(/^row:/).first().focus();
+  const isFree = () =>
+    page.evaluate(() => {
+      const focused = document.activeElement;
+      const { left, width, top, bottom } = focused?.getBoundingClientRect() ?? new DOMRect();
+      return [top + 2, bottom - 2].every((y) =>
+        focused?.contains(document.elementFromPoint(left + width / 2, y)),
+      );
+    });
+  // Down the list, and back up.
+  for (let i = 0; i < 32; i++) {
+    await page.keyboard.press(i < 18 ? 'Tab' : 'Shift+Tab');
+    await expect.poll(isFree).toBe(true);
+  }
+});
