@@ -43,11 +43,13 @@ export function ProjectCardNoteLine({
 }) {
   const { steps } = useProvider(projectRepository);
   const reported = useRead(steps, (steps) => steps.stepOf(task.taskId));
+  // It is of the agent before, until the new one has reported.
+  const isPast = reported?.agentId && reported.agentId !== task.assigneeId;
   const { coordinatorNote: note } = task.clock;
   const text = ProjectLiveText.noteLine(task, {
     coordinatorName,
     isNoteOver: useReached(note && ProjectFlowText.coordinatorNoteUntil(note)),
-    step: laterOf(reported, task.currentStep),
+    step: laterOf(isPast ? undefined : reported, task.currentStep),
   });
   // The last one stays while the line closes.
   const [last, setLast] = useState(text);

@@ -172,3 +172,17 @@ test("the coordinator's note gives way to the latest step when its time is over"
   pass(minute);
   await expect.element(note).toHaveTextContent(/^正在 合并$/);
 });
+
+test('the last step of the agent before does not count as the work of the new one', async () => {
+  const { card, steps } = newBoard();
+  const report = (agentId: string, text: string, at: number) =>
+    steps.apply(ProjectTaskStepView.of({ taskId: 't', agentId, text, at }));
+  report('before', '正在合并', 1);
+  const task = { ...running, assigneeId: 'after', clock: { workedMs: minute } };
+  const screen = await render(card(task, { onMission: { coordinatorName: '小车' } }));
+  const note = screen.getByTestId('task-card-note');
+  await expect.element(screen.getByTestId('task-card-work')).toBeVisible();
+  expect(note.elements()).toHaveLength(0);
+  report('after', '正在阅读', 2);
+  await expect.element(note).toHaveTextContent('正在阅读');
+});
