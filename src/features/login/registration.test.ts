@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import { Registration } from './registration';
 
@@ -14,6 +14,22 @@ test('an account counts as made when only the word for it got lost, at once or w
   await expect(registration.register(member)).rejects.toBe(unheard);
   await registration.register(member);
   expect(auth.login).toHaveBeenLastCalledWith('xiaoxin', 'secret');
+});
+
+test('on a silent line the member is told once, and the next try opens what was made', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const auth = { register: vi.fn(), login: vi.fn(async () => {}) };
+  const registration = new Registration(auth);
+  auth.register.mockImplementationOnce(async () => {
+    vi.setSystemTime(Date.now() + 30_000);
+    throw unheard;
+  });
+  await expect(registration.register(member)).rejects.toBe(unheard);
+  expect(auth.login).not.toHaveBeenCalled();
+  auth.register.mockRejectedValue(taken);
+  await registration.register(member);
+  expect(auth.login).toHaveBeenCalledOnce();
 });
 
 test('nobody is let into an account that was there before', async () => {

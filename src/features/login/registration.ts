@@ -1,5 +1,9 @@
 import { KelvoApiError } from '../../core/kelvo_api_error';
+import { nowMs } from '../../core/time_stamp_util';
 import type { AuthStore } from '../../data/auth/auth_store';
+
+/** Milliseconds after which the member has waited enough. */
+const patience = 10_000;
 
 type NewMember = Parameters<AuthStore['register']>[0];
 
@@ -26,6 +30,7 @@ export class Registration {
   /** Fails with the server's error. */
   async register(member: NewMember): Promise<void> {
     const { account, password } = member;
+    const began = nowMs();
     try {
       await this.#auth.register(member);
     } catch (error) {
@@ -33,6 +38,8 @@ export class Registration {
       if (error.isUnanswered) this.#perhapsMade.add(account);
       const isConflict = error.code === 'ACCOUNT_CONFLICT';
       if (!this.#perhapsMade.has(account) || !(isConflict || error.isUnanswered)) throw error;
+      // On a line that has gone silent, to ask would take as long again; the next try does it.
+      if (error.isUnanswered && nowMs() - began > patience) throw error;
       await this.#auth.login(account, password).catch(() => {
         throw error;
       });
