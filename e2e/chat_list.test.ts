@@ -359,7 +359,8 @@ test('who is far down the list stays at the same conversations, whoever writes, 
   };
   await expect.poll(atRest, { interval: 200 }).toBe(true);
 
-  const below = groups[64] ?? expect.unreachable();
+  // Where a row leaves the screen, the larger part of that stays: this one is among the last, however far the list ran.
+  const below = groups[60 + Math.floor((650 - before) / 72)] ?? expect.unreachable();
   write(below, '当着面来的');
   await rowOf(page, below).waitFor({ state: 'detached' });
   expect(await place()).toBe(before);
