@@ -25,8 +25,8 @@ beforeEach(async () => {
   loop = new HandLoop();
   stack = new PageStack(new BackHistory(new FakeHistory()), loop);
   const host = {
-    listen(_: string, onCall: (method: string, args: unknown) => void) {
-      swipe = onCall;
+    listen(_: string, onCall: (method: never, args: unknown) => void) {
+      swipe = onCall as typeof swipe;
       return () => {};
     },
   };

@@ -1,6 +1,7 @@
 import { createContext, type RefObject, useContext, useEffect } from 'react';
 import type { Unsubscribe } from '../../core/notifier';
 import { asDouble, asMap } from '../../core/wire_json';
+import type { HostBridge } from '../../platform/host_bridge';
 import { isOutOfReach } from './out_of_reach';
 import type { PageEntry, PageStack } from './page_stack';
 
@@ -76,11 +77,6 @@ export class PredictiveBack {
   }
 }
 
-/** The part of the host's bridge that is used here. */
-interface HostCalls {
-  listen(channel: string, onCall: (method: string, args: unknown) => void): Unsubscribe;
-}
-
 /**
  * Takes the system's back swipes from a host app, which calls `start`, `progress`, `commit` and `cancel`, and
  * hands them to the stacks on screen: the one shown last is asked first.
@@ -92,7 +88,7 @@ export class BackGestures {
   #following: PredictiveBack | undefined;
 
   /** `goBack` does what the back key does, for a swipe that no page follows. */
-  constructor(host: HostCalls, goBack: () => void) {
+  constructor(host: Pick<HostBridge, 'listen'>, goBack: () => void) {
     this.#goBack = goBack;
     this.#stop = host.listen('kelvo_mobile/back_gesture', (method, args) => {
       if (method === 'start') this.#start(readEvent(args));
