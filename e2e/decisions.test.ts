@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Channel } from '../server/world/channel';
 import { closeDecision, type Question, raiseDecisions } from '../server/world/decisions';
 import { post } from '../server/world/posting';
-import { journeyApp } from './support/journey_app';
+import { devices, journeyApp } from './support/journey_app';
 
 const app = journeyApp();
 const agentId = 'agent_aqi';
@@ -153,4 +153,17 @@ test('on a tablet, the sheet goes on to another session, and keeps a draft that 
   await page.getByTestId('decision-close').tap();
   // The conversation shows that session, too.
   await page.locator(`[data-key="msg-${message.id}"]`).waitFor();
+});
+
+test('the sheet leads to a message also when a folded tablet has put its conversation away', async () => {
+  const page = await app.open({ device: 'pad' });
+  const chat = chatOf('ch_usr_demo_agent_aqi');
+  ask(chat, [{ ask: '用哪种字体？' }]);
+  await page.locator(`[data-row="${chat.id}"]`).tap();
+  await page.getByRole('button', { name: /件等你定，点开处理/ }).tap();
+  await page.getByRole('button', { name: '看原消息' }).first().waitFor();
+  await page.setViewportSize(devices.phone);
+  await page.getByRole('button', { name: '看原消息' }).first().tap();
+  await page.getByPlaceholder('发消息…').waitFor();
+  await page.getByTestId('chat-list').getByText('有几件事要你定').last().waitFor();
 });

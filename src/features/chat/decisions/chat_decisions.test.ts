@@ -36,6 +36,7 @@ beforeEach(() => {
     channels,
     sessions,
     noteTap: () => () => inSight,
+    openAnew: () => expect.unreachable(),
     loadSheet: async () => (request) =>
       new Promise((close) => {
         sheets.push({ request, close });

@@ -37,6 +37,8 @@ interface ChatDecisionsSetup {
   readonly sessions: Pick<ChatSessionStore, 'scopeOf' | 'sessionChanges'>;
   /** `useTapPlace` */
   noteTap(): () => boolean;
+  /** Shows the message once the page has gone below the sheet, as it does when a tablet is folded. */
+  openAnew(messageId: string): void;
   /** Its code comes with the first use. */
   loadSheet(): Promise<ShowDecisionSheet>;
 }
@@ -111,7 +113,9 @@ export class ChatDecisions {
       store,
       chooseBucket: (scope) => void this.#chooseBucket(scope),
     });
-    if (wanted !== undefined && !this.#disposed) void page.locate(wanted);
+    if (wanted === undefined) return;
+    if (this.#disposed) this.#setup.openAnew(wanted);
+    else void page.locate(wanted);
   }
 
   #currentBucket(): string | undefined {

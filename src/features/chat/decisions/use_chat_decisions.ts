@@ -5,6 +5,7 @@ import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { useTapPlace } from '../../../motion/use_tap_place';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
+import { useOpenChat } from '../../side_pane/use_open_chat';
 import type { ChatPageSeam } from '../chat_page_seam';
 import { ChatDecisions, type ChatOfDecisions } from './chat_decisions';
 
@@ -17,11 +18,14 @@ const loadSheet = () => import('./show_decision_sheet');
 export function useChatDecisions(
   page: ChatPageSeam & { readonly chat: ChatOfDecisions },
 ): ChatDecisions {
+  const { channelId } = page;
   const overlays = useOverlays();
+  const openChat = useOpenChat();
   const store = useProvider(DataProviders.decisionStore);
+  const channels = useProvider(DataProviders.channelRepository);
   const surroundings = {
     store,
-    channels: useProvider(DataProviders.channelRepository),
+    channels,
     sessions: useProvider(DataProviders.chatSessionStore),
     noteTap: useTapPlace(),
   };
@@ -31,13 +35,16 @@ export function useChatDecisions(
         page,
         chat: page.chat,
         ...surroundings,
+        openAnew: (locateMessageId) => {
+          const row = channels.channelOf(channelId);
+          openChat({ channelId, title: row?.remark || row?.name || '', locateMessageId });
+        },
         loadSheet: async () => {
           const { showDecisionSheet } = await loadSheet();
           return (request) => showDecisionSheet(overlays, request);
         },
       }),
   );
-  const { channelId } = page;
   useEffect(() => {
     decisions.load();
     // Nobody can take back any more what was dismissed here.
