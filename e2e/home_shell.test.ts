@@ -92,6 +92,26 @@ test('back closes one thing at a time, and at the root leaves the app to the hos
   expect(page.url()).toContain('/home');
 });
 
+test('when the whole app fails, it says so, and a tap starts it anew', async () => {
+  const page = await app.open();
+  await tab(page, '我').click();
+  await tab(page, '退出登录').click();
+  await page.getByRole('alertdialog').waitFor();
+  await page.evaluate(() => {
+    // Else the test would count the error.
+    addEventListener('error', (event) => event.preventDefault());
+    const { removeChild } = Node.prototype;
+    Node.prototype.removeChild = () => {
+      Node.prototype.removeChild = removeChild;
+      throw new Error('somebody else took it away');
+    };
+  });
+  await page.goBack();
+  await page.getByText('加载失败').waitFor();
+  await page.getByRole('link', { name: '重试' }).tap();
+  await list(page).waitFor();
+});
+
 test('a sign-in that the server ends leaves nothing behind but the login page', async () => {
   const page = await app.open();
   await list(page).click();

@@ -20,6 +20,7 @@ import { KelvoGlassTier } from '../widgets/glass/kelvo_glass_tier';
 import { movingFrames } from '../widgets/glass/moving_frames';
 import { followRoute } from './app_router';
 import { loadBootStorage } from './boot_storage_snapshot';
+import { followTranslation } from './follow_translation';
 import { KelvoApp } from './kelvo_app';
 import { loadLivePart } from './load_live_part';
 import { followOtherTabs } from './other_tabs';
@@ -60,7 +61,14 @@ export async function startApp(place: HTMLElement): Promise<ProviderContainer> {
   if (!login) await loginPage.load().catch(() => {});
   // Forms are for the app alone: the browser would load the page anew with what is in them.
   document.addEventListener('submit', (event) => event.preventDefault());
-  createRoot(deafToTurns(place)).render(
+  followTranslation(place);
+  const startPage = [...place.children];
+  const onUncaughtError = (error: unknown) => {
+    // Nothing is left on the page. The script in index.html hears of the error, and shows the words that it has for it.
+    place.append(...startPage);
+    reportError(error);
+  };
+  createRoot(deafToTurns(place), { onUncaughtError }).render(
     <KelvoApp container={container} glassQuality={glassTier.startQuality} />,
   );
   glassTier.start();

@@ -1,0 +1,31 @@
+/**
+ * Runs in the page: does what browsers do that translate it. Soon after a text has come or changed, `<font>` elements with
+ * its translation stand in its place. Here, that reads like the text itself.
+ */
+export function translatePage(): void {
+  const translate = () => {
+    const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const texts: Text[] = [];
+    while (walker.nextNode()) texts.push(walker.currentNode as Text);
+    for (const text of texts) {
+      const isDone = text.parentElement?.closest('font, script, style, textarea');
+      if (isDone || !text.data.trim()) continue;
+      const font = document.createElement('font');
+      font.style.verticalAlign = 'inherit';
+      font.append(font.cloneNode());
+      font.firstElementChild?.append(text.data);
+      text.replaceWith(font);
+    }
+  };
+  let isDue = false;
+  const translateSoon = () => {
+    if (isDue) return;
+    isDue = true;
+    setTimeout(() => {
+      isDue = false;
+      translate();
+    }, 50);
+  };
+  const changes = { childList: true, characterData: true, subtree: true };
+  new MutationObserver(translateSoon).observe(document, changes);
+}

@@ -1,0 +1,49 @@
+/**
+ * Browsers that translate the page put `<font>` elements in the place of texts. React would go on changing texts that
+ * nobody sees, and fail where it takes them away. So each one returns to its place when it is touched, and the browser
+ * translates it anew. Nothing is patched before the first translation.
+ */
+export function followTranslation(page: Element): void {
+  /** By the text that it stands for. */
+  const fonts = new WeakMap<Node, ChildNode>();
+  let isPatched = false;
+  const putBack = (text: Node) => {
+    const font = fonts.get(text);
+    if (font?.parentNode !== text.parentNode) font?.replaceWith(text);
+  };
+  const learn = (records: MutationRecord[]) => {
+    for (const { target, addedNodes, removedNodes, previousSibling, nextSibling } of records) {
+      // It may be a text that has changed while its translation stood on the page.
+      putBack(target);
+      const [text] = removedNodes;
+      if (!(text instanceof Text)) continue;
+      const font = [...addedNodes, previousSibling, nextSibling].find(isFont);
+      if (!font) continue;
+      fonts.set(text, font);
+      translation.observe(text, { characterData: true });
+      if (!isPatched) beforeMoves(touch);
+      isPatched = true;
+    }
+  };
+  const translation = new MutationObserver(learn);
+  const touch = (node: Node | null) => {
+    learn(translation.takeRecords());
+    if (node) putBack(node);
+  };
+  translation.observe(page, { childList: true, subtree: true });
+}
+
+const isFont = (node: Node | null): node is HTMLElement => node?.nodeName === 'FONT';
+
+/** Calls `touch` with each node before it comes, goes or gets another one before it. */
+function beforeMoves(touch: (node: Node | null) => void): void {
+  for (const name of ['appendChild', 'insertBefore', 'removeChild'] as const) {
+    const method: (...nodes: never[]) => Node = Node.prototype[name];
+    Object.assign(Node.prototype, {
+      [name](this: Node, ...nodes: never[]) {
+        nodes.forEach(touch);
+        return method.apply(this, nodes);
+      },
+    });
+  }
+}
