@@ -44,13 +44,14 @@ it('keeps an upload under the digest of its content and gives any part of it', a
   expect((await open(saved.url, 'bytes=20-')).status).toBe(416);
 });
 
-it('measures pictures and never lets a page open in place', async () => {
+it('measures pictures and never lets a page open in place, or with the rights of the app', async () => {
   const picture = server.world.files.get('/uploads/pictures/IMG_2041.png');
   const png = new File([new Uint8Array(picture?.body ?? [])], 'a.png', { type: 'image/png' });
   expect(await upload(png)).toMatchObject({ w: 1200, h: 800 });
   const page = await upload(new File(['<script>'], 'a.html', { type: 'text/html' }));
   const shown = await open(page.url);
   expect(shown.headers.get('content-disposition')).toMatch(/^attachment/);
+  expect(shown.headers.get('content-security-policy')).toBe('sandbox');
 });
 
 it('ends a ticket with its sign-in', async () => {

@@ -54,6 +54,8 @@ function sendFile(request: FastifyRequest, reply: FastifyReply, { body, mime, na
     'content-type': mime,
     'content-disposition': `${place}; filename*=UTF-8''${encodeURIComponent(name)}`,
     'x-content-type-options': 'nosniff',
+    // A page that somebody uploaded must not act as part of the app, whose address it has.
+    'content-security-policy': 'sandbox',
     'cache-control': 'private, max-age=31536000, immutable',
     'accept-ranges': 'bytes',
   });
