@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { Message } from '../server/world/message';
 import { post, recall } from '../server/world/posting';
-import { journeyApp } from './support/journey_app';
+import { journeyApp, type OpenOptions } from './support/journey_app';
 import { setTextSize } from './support/set_text_size';
 
 const app = journeyApp();
@@ -15,11 +15,11 @@ function group() {
 }
 
 /** Opens the group with a video as its newest message. */
-async function openVideo(): Promise<{ page: Page; message: Message }> {
+async function openVideo(options?: OpenOptions): Promise<{ page: Page; message: Message }> {
   const { chat, sent, sender } = group();
   const { msgType, media } = sent;
   const message = post(app.server.world, chat, sender, { text: '', msgType, media });
-  const page = await app.open();
+  const page = await app.open(options);
   await page.locator(`[data-row="${chat.id}"]`).tap();
   await page.locator(`[data-key="msg-${message.id}"]`).getByTestId('video-play').waitFor();
   return { page, message };
@@ -83,6 +83,19 @@ test('a video that cannot be had says so, and can be tried again; a tap leads to
   await page.getByRole('slider', { name: '播放进度' }).tap();
   await page.getByText('0:04 / 0:08').waitFor();
   expect(await page.evaluate(() => document.querySelector('video')?.currentTime)).toBeCloseTo(4, 0);
+});
+
+test('the first tap plays a video, though the ticket for it is still on its way', async () => {
+  let letGo = () => {};
+  const prepare = () => {
+    letGo = app.server.faults.stall('GET /api/auth/media-ticket');
+  };
+  const { page } = await openVideo({ prepare });
+  await tapPlay(page);
+  // A player that had gone without it would have failed by now.
+  await page.waitForTimeout(500);
+  letGo();
+  await page.getByTestId('video-bar').waitFor();
 });
 
 test('with text twice as large, a video can still be wound and shown on the whole screen', async () => {

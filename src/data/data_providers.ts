@@ -102,7 +102,7 @@ export const resyncCoordinator: Provider<ResyncCoordinator> = provider(
         await MyAgentsLoader.refresh({ client, myAgents: agents, isStale });
         if (!isStale()) ref.get(contactsRepository).refreshAgents();
       },
-      refreshMediaTicket: () => ref.get(mediaTicketManager).refreshNow(),
+      mediaTickets: ref.get(mediaTicketManager),
       retryAttachments: () => ref.get(attachmentCache).retryOnReconnect(),
     });
     const sources = {

@@ -8,7 +8,7 @@ afterEach(() => {
 });
 
 /** Every reading is noted; one whose name is held back waits for its release, or fails with it. */
-function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
+function coordinator({ memberId = 'm1', hasTicket = true } = {}) {
   const calls: string[] = [];
   const held = new Map<string, Promise<void>>();
   const reading = (name: string) => async () => {
@@ -46,7 +46,7 @@ function coordinator({ memberId = 'm1' }: { memberId?: string } = {}) {
     orgApprovals: { reload: reading('orgs'), refreshOpenPending: reading('pending') },
     projects: { handleConnectionState: () => void calls.push('projects') },
     loadMyAgents: reading('agents'),
-    refreshMediaTicket: reading('ticket'),
+    mediaTickets: { isFresh: hasTicket, refreshNow: reading('ticket') },
     retryAttachments: () => void calls.push('attachments'),
   });
   resync.onReconnected = (channelId) => void calls.push(`reconnected ${channelId}`);
@@ -97,6 +97,12 @@ test('the first round reads the lists, and again the chat that was opened before
       ...['invalidate', 'history c1', 'session c1'],
     ].toSorted(),
   );
+});
+
+test('after a start without a network, the first round also brings the media', async () => {
+  const { resync, calls } = coordinator({ hasTicket: false });
+  await resync.runFirstConnect();
+  expect(calls).toEqual(expect.arrayContaining(['ticket', 'attachments']));
 });
 
 test('a reconnect also brings back the open chat, the media and the decisions', async () => {

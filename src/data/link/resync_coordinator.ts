@@ -38,7 +38,7 @@ interface ResyncSetup {
   projects: { handleConnectionState(): void };
   /** Reads the member's own agents; what arrives when `isStale` says so is dropped. */
   loadMyAgents(isStale: () => boolean): Promise<unknown>;
-  refreshMediaTicket(): Promise<unknown>;
+  mediaTickets: { readonly isFresh: boolean; refreshNow(): Promise<unknown> };
   retryAttachments(): void;
 }
 
@@ -67,7 +67,13 @@ export class ResyncCoordinator {
 
   /** The first round of a sign-in: only a chat that was opened before the link can be out of date. */
   async runFirstConnect(): Promise<void> {
-    await Promise.all([this.#syncLists(this.#newRound(), false), this.syncMessages()]);
+    const isStale = this.#newRound();
+    await Promise.all([
+      this.#syncLists(isStale, false),
+      this.syncMessages(),
+      // There is no ticket yet after a start without a network.
+      !this.#setup.mediaTickets.isFresh && this.#syncMedia(isStale),
+    ]);
   }
 
   async runReconnect(): Promise<void> {
@@ -158,7 +164,7 @@ export class ResyncCoordinator {
 
   /** Downloads that failed for want of a valid ticket are worth another try. */
   async #syncMedia(isStale: () => boolean): Promise<void> {
-    await this.#read(isStale, () => this.#setup.refreshMediaTicket());
+    await this.#read(isStale, () => this.#setup.mediaTickets.refreshNow());
     if (!isStale()) this.#setup.retryAttachments();
   }
 

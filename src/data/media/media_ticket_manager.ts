@@ -53,6 +53,11 @@ export class MediaTicketManager {
     this.#fetchedAt = 0;
   }
 
+  /** Whether the ticket is sure to open files: there is none after a start without a network, and it may run out. */
+  get isFresh(): boolean {
+    return this.#age < refreshInterval;
+  }
+
   /** Fetches a new ticket; the old one stays when that fails. Never throws. */
   refreshNow(): Promise<void> {
     this.#refreshing ??= this.#refresh();
@@ -89,16 +94,16 @@ export class MediaTicketManager {
   }
 
   #keepFresh(): void {
-    const age = nowMs() - this.#fetchedAt;
-    const isStale = age >= refreshInterval;
-    if (isStale) void this.refreshNow();
-    this.#timer ??= setTimeout(
-      () => {
-        this.#timer = undefined;
-        this.#keepFresh();
-      },
-      isStale ? refreshInterval : refreshInterval - age,
-    );
+    const rest = this.isFresh ? refreshInterval - this.#age : refreshInterval;
+    if (!this.isFresh) void this.refreshNow();
+    this.#timer ??= setTimeout(() => {
+      this.#timer = undefined;
+      this.#keepFresh();
+    }, rest);
+  }
+
+  get #age(): number {
+    return nowMs() - this.#fetchedAt;
   }
 
   #disarm(): void {

@@ -5,6 +5,7 @@ import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { AttachmentCache } from '../../../data/media/attachment_cache';
+import type { MediaTicketManager } from '../../../data/media/media_ticket_manager';
 import { KelvoGlassSurface } from '../../../widgets/glass/glass_surface';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
@@ -22,6 +23,7 @@ export function ChatVideoCard({ vm }: ChatMessageViewProps) {
   const { id, media } = vm.message;
   const { url = '', name = '', size } = media ?? {};
   const cache = useProvider(DataProviders.attachmentCache);
+  const tickets = useProvider(DataProviders.mediaTicketManager);
   const messages = useProvider(DataProviders.messageRepository);
   const page = useChatPage();
   const { pad } = useOverlayFrame();
@@ -32,7 +34,7 @@ export function ChatVideoCard({ vm }: ChatMessageViewProps) {
 
   const start = async () => {
     const file = messages.localFileOf(id);
-    const find = async () => (file ? lendFile(file) : lendCached(cache, url, name));
+    const find = async () => (file ? lendFile(file) : lendCached(cache, tickets, url, name));
     if (!(await video.start(find))) page.hint('视频播放失败');
   };
   return (
@@ -143,11 +145,18 @@ function lendFile(file: Blob): VideoSource {
 }
 
 /** The file on the device; without one the video comes from the server, and the file is fetched for the next time. */
-async function lendCached(cache: AttachmentCache, url: string, name: string): Promise<VideoSource> {
+async function lendCached(
+  cache: AttachmentCache,
+  tickets: MediaTicketManager,
+  url: string,
+  name: string,
+): Promise<VideoSource> {
   const loan = cache.lend(url);
   const file = await loan?.url;
   if (loan && file) return { url: file, release: () => loan.release() };
   loan?.release();
+  // A player can't ask for a new one when it is refused.
+  if (!tickets.isFresh) await tickets.refreshNow();
   void cache.download(url, name);
   return { url: cache.signedRemoteUrl(url) };
 }
