@@ -55,13 +55,11 @@ test('a chat that the list has not come to yet tells whom it is with', async () 
   await page.getByRole('heading', { name: app.server.world.user('usr_025').name }).waitFor();
 });
 
-test('an agent that was made on another device is the member’s here, too, as soon as its chat comes up', async () => {
+test('an agent that was made on another device is the member’s here, too, and so is its chat', async () => {
   const page = await openContacts({ device: 'pad' });
   const phone = await TestMember.signIn(app.server, 'demo');
   const { body } = await phone.call('POST', '/api/agents', { name: '手机上的', modelRef: 'm' });
   const { id, dmChannelId: channelId } = body.data as Record<string, string>;
-  await phone.connect();
-  phone.send('msg.send', { channelId, text: '在吗', clientMsgId: 'from-phone' });
   await page.getByTestId(`ag-${id}`).waitFor();
   await page.getByRole('button', { name: /^消息/ }).tap();
   await page.locator(`[data-row="${channelId}"]`).tap();
