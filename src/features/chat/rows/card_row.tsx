@@ -92,5 +92,7 @@ function speakerOf(card: KelvoCardPayload, vm: ChatMessageVm): CardSpeaker | und
       const { agentId: id, agentName: name } = card;
       return { id, name, avatarUrl: cardAvatars.get(id), isAgent: true };
     }
+    default:
+      return card satisfies never;
   }
 }
