@@ -11,7 +11,7 @@ export type ShareSendSource =
 export interface ForwardSource {
   readonly kind: 'forward';
   readonly message: Message;
-  readonly forward: (messageId: string, targetChannelId: string) => Promise<void>;
+  readonly forward: (targetChannelId: string) => Promise<unknown>;
 }
 
 /** What stands for the message while the member chooses. */
@@ -24,11 +24,11 @@ export function entryOf({ msgType, text, media }: Message): ShareEntry {
 
 /** Answers what went wrong, as a text for the member. */
 export async function forward(
-  { message, forward }: ForwardSource,
+  { forward }: ForwardSource,
   targetChannelId: string,
 ): Promise<string | undefined> {
   try {
-    await forward(message.id, targetChannelId);
+    await forward(targetChannelId);
     return undefined;
   } catch (error) {
     return FailText.apiMessage(error) ?? '没能转发，请检查网络后重试';

@@ -12,8 +12,8 @@ const refusal = new KelvoApiError({ status: 403, error: '超过两分钟，不�
 function act(action: ChatMessageAction, given: Record<string, unknown> = {}) {
   const done = async () => ({ ok: true });
   const calls = {
-    recallMessage: async () => {},
-    rollbackMessage: async () => ({ recalledCount: 0 }),
+    recall: async () => {},
+    rollBack: async () => ({ recalledCount: 0 }),
     confirmDanger: async () => true,
     writeText: async () => {},
     statusOf: () => 'cached',
@@ -29,7 +29,7 @@ function act(action: ChatMessageAction, given: Record<string, unknown> = {}) {
     chat: { peerId: 'agent_aqi', sessionProjectName: undefined, displayNameOf: () => '阿启' },
     page: { hint, setReplyTarget: () => {} },
     overlays: calls,
-    client: calls,
+    recalls: calls,
     cache: calls,
     clipboard: calls,
     forward: calls.forward,
@@ -45,19 +45,19 @@ test.each<[string, ChatMessageAction, Record<string, unknown>, unknown[]]>([
   ['a forward', 'forward', {}, ['已转发', { ok: true }]],
   ['a forward to nobody', 'forward', { forward: async () => false }, []],
   ['a recall', 'recall', {}, []],
-  ['a refused recall', 'recall', { recallMessage: fails(refusal) }, [refusal.error]],
-  ['a recall that broke', 'recall', { recallMessage: fails(new Error()) }, ['撤回失败']],
+  ['a refused recall', 'recall', { recall: fails(refusal) }, [refusal.error]],
+  ['a recall that broke', 'recall', { recall: fails(new Error()) }, ['撤回失败']],
   ['a rollback of nothing', 'rollback', {}, ['已回滚（此后没有需要撤回的消息）', { ok: true }]],
   [
     'a rollback',
     'rollback',
-    { rollbackMessage: async () => ({ recalledCount: 3 }) },
+    { rollBack: async () => ({ recalledCount: 3 }) },
     ['已回滚，撤回 3 条消息', { ok: true }],
   ],
   [
     'a rollback that the member thinks better of',
     'rollback',
-    { confirmDanger: async () => false, rollbackMessage: fails(refusal) },
+    { confirmDanger: async () => false, rollBack: fails(refusal) },
     [],
   ],
   ['a copy', 'copy', {}, []],

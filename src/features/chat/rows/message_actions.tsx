@@ -11,9 +11,9 @@ interface MessageActionsSetup {
   chat: Pick<ChatOfRows, 'peerId' | 'sessionProjectName' | 'displayNameOf' | 'writing'>;
   page: Pick<ChatPageSeam, 'hint' | 'setReplyTarget'>;
   overlays: Pick<KelvoOverlays, 'confirmDanger'>;
-  client: {
-    recallMessage(messageId: string): Promise<void>;
-    rollbackMessage(messageId: string): Promise<{ readonly recalledCount: number }>;
+  recalls: {
+    recall(message: Message): Promise<void>;
+    rollBack(message: Message): Promise<{ readonly recalledCount: number }>;
   };
   cache: Pick<
     AttachmentCache,
@@ -77,17 +77,17 @@ export class MessageActions {
   }
 
   /** The row changes when the server tells everybody. */
-  async #recall({ id }: Message): Promise<void> {
-    const { client, page } = this.#setup;
+  async #recall(message: Message): Promise<void> {
+    const { recalls, page } = this.#setup;
     try {
-      await client.recallMessage(id);
+      await recalls.recall(message);
     } catch (error) {
       page.hint(FailText.wordsOf(error) ?? '撤回失败');
     }
   }
 
-  async #rollBack({ id }: Message): Promise<void> {
-    const { chat, overlays, client, page } = this.#setup;
+  async #rollBack(message: Message): Promise<void> {
+    const { chat, overlays, recalls, page } = this.#setup;
     const peer = chat.peerId === undefined ? '对方' : chat.displayNameOf(chat.peerId, '对方');
     const project = chat.sessionProjectName;
     const agreed = await overlays.confirmDanger({
@@ -107,7 +107,7 @@ export class MessageActions {
     });
     if (!agreed) return;
     try {
-      const { recalledCount } = await client.rollbackMessage(id);
+      const { recalledCount } = await recalls.rollBack(message);
       const result =
         recalledCount < 1
           ? '已回滚（此后没有需要撤回的消息）'

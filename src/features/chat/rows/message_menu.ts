@@ -1,6 +1,8 @@
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import { deriveCacheKey } from '../../../data/media/attachment_key';
+import * as Forwards from '../../../data/messages/forwards';
+import { messageRecalls } from '../../../data/messages/message_recalls';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import { useRootStack } from '../../../motion/pages/page_context';
 import type { Message } from '../../../protocol/message';
@@ -36,6 +38,8 @@ export function useMessageMenu(chat: ChatOfRows) {
   const stack = useRootStack();
   const { metrics } = useOverlayHost();
   const client = useProvider(DataProviders.restClient);
+  const messages = useProvider(DataProviders.messageRepository);
+  const forwards = useProvider(Forwards.forwards);
   const cache = useProvider(DataProviders.attachmentCache);
 
   return async (message: Message, lift: ContextMenuLift) => {
@@ -58,9 +62,10 @@ export function useMessageMenu(chat: ChatOfRows) {
     const forward = (message: Message) =>
       forwardMessage(stack, {
         message,
-        forward: (messageId, channelId) => client.forwardMessage(messageId, channelId),
+        forward: (channelId) => forwards.make({ message, channelId }),
       });
-    await new MessageActions({ chat, page, overlays, client, cache, clipboard, forward }).run(
+    const recalls = messageRecalls({ client, messages, memberId: chat.memberId });
+    await new MessageActions({ chat, page, overlays, recalls, cache, clipboard, forward }).run(
       action,
       // An answer may have grown under the open menu.
       chat.messageRows.messageOf(messageKeyOf(message.id)) ?? message,
