@@ -11,7 +11,7 @@ export async function pickFromMenu(target: Locator, name: string): Promise<void>
   const devtools = await page.context().newCDPSession(page);
   const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] });
-  const item = page.getByRole('button', { name });
+  const item = page.getByRole('button', { name, exact: true });
   await item.waitFor();
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   await item.tap();

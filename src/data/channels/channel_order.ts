@@ -15,3 +15,12 @@ export function sortedForList(rows: Iterable<ChannelSummary>): ChannelSummary[] 
 export function activityOf(row: ChannelSummary): number {
   return row.lastActiveTs || (row.lastMessage?.ts ?? row.createdAt);
 }
+
+/** Whether the row comes after all of these. */
+export function endsAbove(
+  rows: readonly ChannelSummary[],
+  row: ChannelSummary | undefined,
+): boolean {
+  const last = rows.at(-1);
+  return last !== undefined && row !== undefined && compareForList(last, row) < 0;
+}

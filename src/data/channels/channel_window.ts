@@ -4,7 +4,7 @@ import { ValueNotifier } from '../../core/notifier';
 import { sameValue } from '../../core/same_value';
 import type { ChannelPage, ChannelSummary } from '../../protocol/channel';
 import { BadgeReader, type ChannelBadgeClient } from './badge_reader';
-import { compareForList, sortedForList } from './channel_order';
+import { compareForList, endsAbove, sortedForList } from './channel_order';
 import type { ChannelRepository } from './channel_repository';
 import type { ListedChannel } from './channel_rows';
 import { type ChannelBatchClient, RowBatches } from './row_batches';
@@ -427,12 +427,6 @@ export class ChannelWindow {
 
 function isExpired(error: unknown): boolean {
   return error instanceof KelvoApiError && error.code === 'CURSOR_INVALID';
-}
-
-/** Whether the row comes after all of these. */
-function endsAbove(rows: readonly ChannelSummary[], row: ChannelSummary | undefined): boolean {
-  const last = rows.at(-1);
-  return last !== undefined && row !== undefined && compareForList(last, row) < 0;
 }
 
 function windowPage(cursor: string | undefined, page: ChannelPage): WindowPage {

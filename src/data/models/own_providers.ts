@@ -1,3 +1,4 @@
+import { sameValue } from '../../core/same_value';
 import type {
   DeleteAffectResult,
   ProviderConfigView,
@@ -5,7 +6,8 @@ import type {
   ProviderModelConfigView,
   ProviderModelDraft,
 } from '../../protocol/provider_config';
-import { answerOnce } from '../answer_once';
+import { withoutAbsent } from '../../protocol/request_body';
+import { answerOnce, answerOrRead } from '../answer_once';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import type { OwnReads } from '../link/steady_reads';
 import { MadeOnce } from '../made_once';
@@ -63,8 +65,14 @@ export class OwnProviders {
 
   /** A new one, unless `provider` is to be changed. */
   save(draft: ProviderDraft, provider?: ProviderConfigView): Promise<ProviderConfigView> {
+    if (!provider) return this.list.changing(this.#newProviders.make(draft));
+    const { id } = provider;
     return this.list.changing(
-      provider ? this.#client.updateProvider(provider.id, draft) : this.#newProviders.make(draft),
+      answerOrRead(
+        this.#client.updateProvider(id, draft),
+        () => this.#readProvider(id),
+        (now) => shows(now, draft, provider),
+      ),
     );
   }
 
@@ -81,10 +89,18 @@ export class OwnProviders {
     draft: ProviderModelDraft,
     modelId?: string,
   ): Promise<ProviderModelConfigView> {
+    if (modelId === undefined) {
+      return this.list.changing(this.#newModels.make({ providerId, draft }));
+    }
+    const modelIn = (provider: ProviderConfigView | undefined) =>
+      provider?.models.find(({ id }) => id === modelId);
+    const before = modelIn(this.list.items.find(({ id }) => id === providerId));
     return this.list.changing(
-      modelId === undefined
-        ? this.#newModels.make({ providerId, draft })
-        : this.#client.updateProviderModel({ providerId, modelId, draft }),
+      answerOrRead(
+        this.#client.updateProviderModel({ providerId, modelId, draft }),
+        async () => modelIn(await this.#readProvider(providerId)),
+        (now) => shows(now, draft, before),
+      ),
     );
   }
 
@@ -106,6 +122,23 @@ export class OwnProviders {
   dispose(): void {
     this.list.dispose();
   }
+}
+
+/** Whether the changes are there. Empty ones stand for the default, and of a new key only its mask is known. */
+function shows<T extends ProviderConfigView | ProviderModelConfigView>(
+  now: T,
+  { apiKey, ...changes }: ProviderDraft | ProviderModelDraft,
+  before: T | undefined,
+): boolean {
+  const isKeyChanged = apiKey !== undefined && apiKey !== '';
+  if (isKeyChanged && (!before || now.apiKeyMasked === before.apiKeyMasked)) return false;
+  const defaults = [undefined, '', 'modelId' in now ? now.modelId : ''];
+  return Object.entries(withoutAbsent(changes)).every(([name, wanted]) => {
+    const value = now[name as keyof T];
+    return wanted === '' || wanted === null
+      ? defaults.some((one) => one === value)
+      : sameValue(value, wanted);
+  });
 }
 
 function idsOf(items: readonly { readonly id: string }[]): ReadonlySet<string> {

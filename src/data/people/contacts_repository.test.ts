@@ -31,7 +31,7 @@ function standIn() {
     openDm: vi.fn<ContactsClient['openDm']>(async (_, userId) => `dm-${userId}`),
     setFriendRemark: vi.fn<ContactsClient['setFriendRemark']>(async (_, remark) => remark),
     removeFriend: vi.fn<ContactsClient['removeFriend']>(async () => {}),
-    fetchUserDetail: vi.fn(async () => ({ isFriend: false })),
+    fetchUserDetail: vi.fn(async () => ({ user: UserCard.of({}), isFriend: false })),
     fetchFriendIndex: vi.fn(async () => [FriendGroupCount.of({ letter: 'A', n: 1 })]),
     fetchFriendsPage: vi.fn(async () => FriendsPage.of({ friends: [ann] })),
     fetchOrgNodes: vi.fn(async () => OrgNodesPage.of({})),

@@ -2,7 +2,8 @@ import { Emitter } from '../../core/notifier';
 import type { GuideAgentLite, MyAgentsPage } from '../../protocol/guide_agent';
 import type { OrgSummaryLite } from '../../protocol/organisation';
 import type { UserCard, UserUpdatedUser } from '../../protocol/user_card';
-import { answerOnce } from '../answer_once';
+import type { UserDetailResult } from '../../protocol/user_detail';
+import { answerOnce, answerOrRead } from '../answer_once';
 import type { UserCardCache } from '../channels/user_card_cache';
 import { type FriendListClient, FriendWindow } from './friend_window';
 import type { OrgMemberWalk, OrgNodeClient } from './org_member_walk';
@@ -14,7 +15,7 @@ export interface ContactsClient extends FriendListClient, OrgNodeClient {
   openDm(userId: string, targetUserId: string): Promise<string>;
   setFriendRemark(friendId: string, remark: string): Promise<string | undefined>;
   removeFriend(userId: string, friendId: string): Promise<void>;
-  fetchUserDetail(userId: string): Promise<{ readonly isFriend: boolean | undefined }>;
+  fetchUserDetail(userId: string): Promise<Pick<UserDetailResult, 'user' | 'isFriend'>>;
 }
 
 interface ContactsSetup {
@@ -244,7 +245,11 @@ export class ContactsRepository {
   /** Returns the remark as the server stored it; fails with the server's error. */
   async setFriendRemark(userId: string, text: string): Promise<string | undefined> {
     const signIn = this.#signIn;
-    const remark = await this.#client.setFriendRemark(userId, text);
+    const { remark } = await answerOrRead<Pick<UserCard, 'remark'>>(
+      this.#client.setFriendRemark(userId, text).then((remark) => ({ remark })),
+      async () => (await this.#client.fetchUserDetail(userId)).user,
+      ({ remark = '' }) => remark === text,
+    );
     if (signIn === this.#signIn) {
       this.friendWindow.patch(userId, (card) => ({ ...card, remark }));
       this.#onRemark(userId, remark);

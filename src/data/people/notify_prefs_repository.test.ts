@@ -87,11 +87,22 @@ test('a switch that can not be written flips back, and says why', async () => {
   expect(prefs.hideDetail).toBe(true);
 });
 
-test('a switch shows what the server has when the word for a write got lost', async () => {
-  client.updateMyNotifyHideDetail.mockRejectedValueOnce(KelvoApiError.noReply());
-  client.getMyNotifyPrefs.mockResolvedValue(view(true));
-  await expect(prefs.setHideDetail(true)).rejects.toThrow(KelvoApiError);
-  await vi.waitFor(() => expect(prefs.hideDetail).toBe(true));
+test.each([
+  ['the server', async () => client.getMyNotifyPrefs.mockResolvedValue(view(true, 'ann'))],
+  [
+    'the live link',
+    async () => {
+      client.getMyNotifyPrefs.mockRejectedValue(KelvoApiError.noReply());
+      const news = { hideDetail: true, peer: { peerId: 'ann', hidden: true } };
+      prefs.applyUpdated(ClientNotifyPrefsUpdatedEnvelope.of(news));
+    },
+  ],
+])('a switch is written when %s tells so, though the answer got lost', async (_, tell) => {
+  const lost = () => tell().then(() => Promise.reject(KelvoApiError.noReply()));
+  client.updateMyNotifyHideDetail.mockImplementationOnce(lost);
+  client.putNotifyHidePeer.mockImplementationOnce(lost);
+  await Promise.all([prefs.setHideDetail(true), prefs.setPeerHidden('ann', true)]);
+  expect(state()).toEqual([true, true]);
 });
 
 test('a switch that another device turns back meanwhile shows what the server has in the end', async () => {

@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../core/notifier';
 import type { MyNotifyPrefsView, NotifyPrefsPeer } from '../../protocol/notify_prefs';
 import type { ClientNotifyPrefsUpdatedEnvelope } from '../../protocol/server_envelopes';
+import { answerOnce } from '../answer_once';
 
 export interface NotifyPrefsClient {
   getMyNotifyPrefs(): Promise<MyNotifyPrefsView>;
@@ -35,8 +36,8 @@ export class NotifyPrefsRepository extends ChangeNotifier {
   #meanwhile?: PrefsChange[];
   #writingHideDetail = false;
   readonly #writingPeers = new Set<string>();
-  /** What another device has changed while it is being written here: only the server knows which change came last. */
-  readonly #contested = new Set<string>();
+  /** What the live link told last of a switch since it was written here. */
+  readonly #told = new Map<string, boolean>();
   /** Rises at the end of a sign-in: answers from before are dropped. */
   #signIn = 0;
 
@@ -79,10 +80,8 @@ export class NotifyPrefsRepository extends ChangeNotifier {
   }
 
   applyUpdated({ hideDetail, peer }: ClientNotifyPrefsUpdatedEnvelope): void {
-    if (this.#writingHideDetail && hideDetail === !this.hideDetail) this.#contested.add(allPeers);
-    if (peer && this.#writingPeers.has(peer.peerId)) {
-      if (peer.hidden !== this.isPeerHidden(peer.peerId)) this.#contested.add(peer.peerId);
-    }
+    if (hideDetail !== undefined) this.#told.set(allPeers, hideDetail);
+    if (peer) this.#told.set(peer.peerId, peer.hidden);
     this.#record({ hideDetail, peer });
     this.#change({ hideDetail, peer });
   }
@@ -93,13 +92,17 @@ export class NotifyPrefsRepository extends ChangeNotifier {
     const signIn = this.#signIn;
     const old = this.#prefs.hideDetail;
     this.#writingHideDetail = true;
-    this.#contested.delete(allPeers);
+    this.#told.delete(allPeers);
     this.#change({ hideDetail });
     try {
-      const view = await this.#client.updateMyNotifyHideDetail(hideDetail);
+      const view = await this.#answer(
+        this.#client.updateMyNotifyHideDetail(hideDetail),
+        { key: allPeers, wanted: hideDetail },
+        (now) => now.hideDetail,
+      );
       if (signIn !== this.#signIn) return;
       this.#writingHideDetail = false;
-      if (this.#contested.delete(allPeers)) return this.#readBack();
+      if (!view) return this.#readBack();
       this.#record({ hideDetail: view.hideDetail });
       this.#takeView(view);
     } catch (error) {
@@ -118,13 +121,17 @@ export class NotifyPrefsRepository extends ChangeNotifier {
     const signIn = this.#signIn;
     const old = this.isPeerHidden(peerId);
     this.#writingPeers.add(peerId);
-    this.#contested.delete(peerId);
+    this.#told.delete(peerId);
     this.#change({ peer: { peerId, hidden } });
     try {
-      const peer = await this.#client.putNotifyHidePeer(peerId, hidden);
+      const peer = await this.#answer(
+        this.#client.putNotifyHidePeer(peerId, hidden),
+        { key: peerId, wanted: hidden },
+        (now) => now.hiddenPeerIds.includes(peerId),
+      );
       if (signIn !== this.#signIn) return;
       this.#writingPeers.delete(peerId);
-      if (this.#contested.delete(peerId)) return this.#readBack();
+      if (!peer) return this.#readBack();
       this.#record({ peer });
       this.#change({ peer });
     } catch (error) {
@@ -143,8 +150,24 @@ export class NotifyPrefsRepository extends ChangeNotifier {
     this.#refreshAgain = false;
     this.#writingHideDetail = false;
     this.#writingPeers.clear();
-    this.#contested.clear();
+    this.#told.clear();
     this.#set(defaults);
+  }
+
+  /**
+   * None where it got lost, or where another device changed the same meanwhile: then only the server knows which change
+   * came last.
+   */
+  async #answer<T>(
+    writing: Promise<T>,
+    { key, wanted }: { key: string; wanted: boolean },
+    valueIn: (now: MyNotifyPrefsView) => boolean,
+  ): Promise<T | undefined> {
+    const answer = await answerOnce(writing, async () => {
+      if (this.#told.get(key) === wanted) return false;
+      return valueIn(await this.#client.getMyNotifyPrefs()) !== wanted;
+    });
+    return this.#told.get(key) === !wanted ? undefined : answer;
   }
 
   /** What failed may have been saved all the same, and what was saved been changed again. */

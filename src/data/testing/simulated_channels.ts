@@ -1,3 +1,4 @@
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { ChannelBadge, ChannelBatch, ChannelPage, ChannelSummary } from '../../protocol/channel';
 import { Message } from '../../protocol/message';
 import {
@@ -53,19 +54,7 @@ export class SimulatedChannels {
   constructor(count: number) {
     for (let i = 0; i < count; i++) this.post(this.open().id);
     this.window = new ChannelWindow({
-      client: {
-        fetchChannelPage: ({ cursor }) => this.#ask(() => this.#page(cursor)),
-        fetchChannelBatch: (_, ids) =>
-          this.#ask(() => {
-            const known = ids.filter((id) => this.chats.get(id)?.left === false);
-            const channels = known.map((id) => this.rowOf(this.#chat(id)));
-            return ChannelBatch.of({
-              channels,
-              missing: ids.filter((id) => !known.includes(id)),
-            });
-          }),
-        fetchChannelBadge: () => this.#ask(() => this.badge),
-      },
+      client: this.client,
       reads: this.reads,
       repository: this.repository,
       myAgents: { guideChannelIds: new Set() },
@@ -174,7 +163,15 @@ export class SimulatedChannels {
     this.repository.markChannelRead(id);
   }
 
-  readonly rowClient = {
+  readonly client = {
+    fetchChannelPage: ({ cursor }: { cursor?: string }) => this.#ask(() => this.#page(cursor)),
+    fetchChannelBatch: (_: string, ids: readonly string[]) =>
+      this.#ask(() => {
+        const known = ids.filter((id) => this.chats.get(id)?.left === false);
+        const channels = known.map((id) => this.rowOf(this.#chat(id)));
+        return ChannelBatch.of({ channels, missing: ids.filter((id) => !known.includes(id)) });
+      }),
+    fetchChannelBadge: () => this.#ask(() => this.badge),
     hideChannel: (id: string) => this.#ask(() => this.hide(id)),
     muteChannel: (id: string, muted: boolean) => this.#ask(() => this.set(id, { muted })),
     pinChannel: ({ channelId, pinned }: { channelId: string; pinned: boolean }) =>
@@ -242,14 +239,14 @@ export class SimulatedChannels {
   }
 
   #ask<T>(read: () => T): Promise<T> {
-    if (!this.online) return Promise.reject(new Error('no network'));
+    if (!this.online) return Promise.reject(KelvoApiError.noReply());
     return new Promise((resolve, reject) => {
       this.requests.push({
         serve: () => {
           const answer = read();
           return () => resolve(answer);
         },
-        reject: () => reject(new Error('no network')),
+        reject: () => reject(KelvoApiError.noReply()),
       });
     });
   }

@@ -17,7 +17,13 @@ let channels: ChannelRepository;
 let myAgents: MyAgents;
 let presence: PresenceRepository;
 let list: ChatListController;
-const client = { hideChannel: vi.fn(), muteChannel: vi.fn(), pinChannel: vi.fn() };
+const client = {
+  hideChannel: vi.fn(),
+  muteChannel: vi.fn(),
+  pinChannel: vi.fn(),
+  fetchChannelPage: vi.fn(),
+  fetchChannelBatch: vi.fn(),
+};
 
 const chat = (n: number, fields: Partial<ChannelSummary> = {}) =>
   ChannelSummary.of({

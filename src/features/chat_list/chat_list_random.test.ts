@@ -25,7 +25,7 @@ class Run {
 
   constructor(seed: number) {
     this.#random = seededRandom(seed);
-    const { repository: channels, rowClient: client } = this.world;
+    const { repository: channels, client } = this.world;
     this.#actions = new ChatRowActions({ channels, client, myId: () => 'me' });
     this.world.window.lowestShown = () => this.#pick(this.shown)?.id;
     this.world.connect();

@@ -23,7 +23,7 @@ const served = () => {
 beforeEach(async () => {
   vi.useFakeTimers();
   world = new SimulatedChannels(3);
-  const { repository: channels, rowClient: client } = world;
+  const { repository: channels, client } = world;
   actions = new ChatRowActions({ channels, client, myId: () => 'me' });
   world.connect();
   await settle();
@@ -79,13 +79,41 @@ test('a chat that was hidden while the link was down stays away, however late a 
   expect(row()).toBeUndefined();
 });
 
-test('a change that the live link told of stays when only its answer is lost', async () => {
-  const pinning = actions.togglePin('c0');
-  const request = served();
-  world.deliver();
-  world.fail(request);
-  expect(await pinning).toBe(false);
-  expect(row()?.pinned).toBe(true);
+const changes = [
+  ['muted', () => actions.toggleMute('c0'), () => row()?.muted === true],
+  ['pinned', () => actions.togglePin('c0'), () => row()?.pinned === true],
+  ['deleted', () => actions.hide('c0'), () => !row()],
+] as const;
+
+test.each(changes)('a chat is %s though the answer got lost', async (_, change, isChanged) => {
+  const changing = change();
+  world.fail(served());
+  world.events = [];
+  await settle();
+  expect([await changing, isChanged()]).toEqual([true, true]);
+});
+
+test.each(changes)(
+  'a chat is %s when the live link alone tells so',
+  async (_, change, isChanged) => {
+    const changing = change();
+    const request = served();
+    world.deliver();
+    world.fail(request);
+    await vi.advanceTimersByTimeAsync(0);
+    for (const other of [...world.requests]) world.fail(other);
+    expect([await changing, isChanged()]).toEqual([true, true]);
+  },
+);
+
+test.each(changes)('a chat is not %s when the call got lost', async (_, change, isChanged) => {
+  // The chat is no longer on the list's first page.
+  for (let i = 0; i < 5; i++) world.post(world.open().id);
+  await settle();
+  const changing = change();
+  for (const request of [...world.requests]) world.fail(request);
+  await settle();
+  expect([await changing, isChanged()]).toEqual([false, false]);
 });
 
 test.each([

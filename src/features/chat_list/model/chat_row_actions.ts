@@ -1,9 +1,14 @@
 import type { RowChange } from '../../../core/late_answers';
+import { answerOnce } from '../../../data/answer_once';
+import { endsAbove } from '../../../data/channels/channel_order';
 import type { ChannelRepository } from '../../../data/channels/channel_repository';
 import type { ListedChannel } from '../../../data/channels/channel_rows';
+import type { ChannelWindowClient } from '../../../data/channels/channel_window';
 import { withPin } from '../../../data/channels/row_merges';
+import type { ChannelSummary } from '../../../protocol/channel';
 
-export interface ChatRowClient {
+export interface ChatRowClient
+  extends Pick<ChannelWindowClient, 'fetchChannelBatch' | 'fetchChannelPage'> {
   hideChannel(channelId: string, userId: string): Promise<void>;
   muteChannel(channelId: string, muted: boolean): Promise<void>;
   pinChannel(pin: { channelId: string; userId: string; pinned: boolean }): Promise<void>;
@@ -17,6 +22,7 @@ interface ChatRowActionsSetup {
 
 interface Saving {
   save: () => Promise<void>;
+  isSaved: (now: ChannelSummary) => boolean;
   /** For answers that are on their way. */
   change: RowChange<ListedChannel>;
   takeBack: () => void;
@@ -37,9 +43,9 @@ export class ChatRowActions {
     const { channels, client, myId } = this.#setup;
     const me = myId();
     if (me === undefined) return false;
-    const { answer: hidden, since } = await channels.late.ask(
-      succeeds(client.hideChannel(channelId, me)),
-    );
+    const call = client.hideChannel(channelId, me);
+    const hiding = answerOnce(call, () => this.#isListed(channelId, me));
+    const { answer: hidden, since } = await channels.late.ask(succeeds(hiding));
     if (hidden && myId() === me) channels.applyHidden(channelId, since);
     return hidden;
   }
@@ -50,8 +56,9 @@ export class ChatRowActions {
     if (!row) return false;
     const muted = !row.muted;
     channels.setMutedLocal(channelId, muted);
-    return this.#save(channelId, {
+    return this.#save(row, {
       save: () => client.muteChannel(channelId, muted),
+      isSaved: (now) => now.muted === muted,
       change: (late) => late && { ...late, muted },
       takeBack: () => channels.setMutedLocal(channelId, row.muted),
     });
@@ -65,8 +72,9 @@ export class ChatRowActions {
     const pinned = !row.pinned;
     channels.setPinnedLocal(channelId, pinned);
     const { pinnedAt } = channels.channelOf(channelId) ?? row;
-    return this.#save(channelId, {
+    return this.#save(row, {
       save: () => client.pinChannel({ channelId, userId: me, pinned }),
+      isSaved: (now) => now.pinned === pinned,
       change: (late) => late && withPin(late, pinned, pinnedAt),
       // With its old time, so that the row returns to its place among the pinned ones.
       takeBack: () => channels.setPinnedLocal(channelId, row.pinned, row.pinnedAt),
@@ -74,19 +82,42 @@ export class ChatRowActions {
   }
 
   /** What shows already is taken back when the server refuses. */
-  async #save(channelId: string, { save, change, takeBack }: Saving): Promise<boolean> {
-    const { channels, myId } = this.#setup;
+  async #save(row: ChannelSummary, { save, isSaved, change, takeBack }: Saving): Promise<boolean> {
+    const { channels, client, myId } = this.#setup;
+    const { id } = row;
     const me = myId();
-    const saving = this.#saved.get(channelId)?.then(() => (myId() === me ? save() : undefined));
-    const saved = succeeds(channels.late.noteWhile(saving ?? save(), channelId, change));
-    this.#saved.set(channelId, saved);
-    const { answer: done, since } = await channels.late.ask(saved);
-    if (myId() !== me) return done;
+    const saveOnce = () =>
+      answerOnce(save(), async () => {
+        const { channels: rows } = await client.fetchChannelBatch(me ?? '', [id]);
+        return !rows.some(isSaved);
+      });
+    const saving = this.#saved.get(id)?.then(() => (myId() === me ? saveOnce() : undefined));
+    const saved = succeeds(channels.late.noteWhile(saving ?? saveOnce(), id, change));
+    this.#saved.set(id, saved);
+    const { answer, since } = await channels.late.ask(saved);
     // What the live link told meanwhile holds.
-    if (!done && !since.has(channelId)) takeBack();
+    const told = since.rowOf(id, { ...row, turn: 0 });
+    const done = answer || (told !== undefined && isSaved(told));
+    if (myId() !== me) return done;
+    if (!done && !since.has(id)) takeBack();
     // Only the answer may have been lost, and another device may have changed it since.
-    channels.refreshSaved(channelId);
+    channels.refreshSaved(id);
     return done;
+  }
+
+  /** Whether the server's list still holds it, as far down as its place. */
+  async #isListed(channelId: string, memberId: string): Promise<boolean> {
+    const { channels, client } = this.#setup;
+    // It is gone as soon as the live link tells so.
+    const row = channels.channelOf(channelId);
+    let cursor: string | undefined;
+    while (row) {
+      const page = await client.fetchChannelPage({ memberId, cursor });
+      if (page.channels.some(({ id }) => id === channelId)) return true;
+      cursor = page.nextCursor;
+      if (cursor === undefined || !endsAbove(page.channels, row)) break;
+    }
+    return false;
   }
 }
 

@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../../core/notifier';
-import { answerOnce } from '../../../data/answer_once';
+import { answerOnce, answerOrRead } from '../../../data/answer_once';
 import type { OwnReads } from '../../../data/link/steady_reads';
 import type { DeviceView } from '../../../protocol/device';
 
@@ -120,7 +120,13 @@ export class DeviceList extends ChangeNotifier {
 
   /** Fails with the server's error. */
   async rename(deviceId: string, name: string): Promise<void> {
-    const renamed = await this.#changing(this.#client.renameDevice(deviceId, name));
+    const renamed = await this.#changing(
+      answerOrRead(
+        this.#client.renameDevice(deviceId, name),
+        () => this.#readDevice(deviceId),
+        ({ deviceName }) => deviceName === name,
+      ),
+    );
     this.#changes += 1;
     if (renamed.deviceId !== deviceId) return;
     this.devices = this.devices.map((device) => (device.deviceId === deviceId ? renamed : device));
@@ -133,7 +139,8 @@ export class DeviceList extends ChangeNotifier {
     this.notify();
     try {
       const deleting = this.#client.deleteDevice(deviceId);
-      await this.#changing(answerOnce(deleting, () => this.#hasDevice(deviceId)));
+      const isThere = async () => (await this.#readDevice(deviceId)) !== undefined;
+      await this.#changing(answerOnce(deleting, isThere));
       this.#changes += 1;
       if (!this.hasMore && this.count === 1) this.emptying = true;
       else this.#leaving.add(deviceId);
@@ -149,9 +156,12 @@ export class DeviceList extends ChangeNotifier {
     super.dispose();
   }
 
-  async #hasDevice(wanted: string): Promise<boolean> {
+  /** Fails when it may be further down. */
+  async #readDevice(wanted: string): Promise<DeviceView | undefined> {
     const { items, nextCursor } = await this.#client.pageDevices({ limit: mostAtOnce });
-    return nextCursor !== undefined || items.some(({ deviceId }) => deviceId === wanted);
+    const device = items.find(({ deviceId }) => deviceId === wanted);
+    if (!device && nextCursor !== undefined) throw new Error('not on the first page');
+    return device;
   }
 
   /** Where it fails, the rows are to show what the server knows. */
