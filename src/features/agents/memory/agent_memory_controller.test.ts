@@ -131,11 +131,24 @@ test.each([
   const { controller, memory, reply } = open();
   await reply(0, page('a'));
   memory.deleteMemory.mockResolvedValue(result);
+  memory.listMemory.mockResolvedValue(page('a'));
   const first = controller.delete('a');
   expect(await controller.delete('a')).toBeUndefined();
   expect(await first).toBe(text);
   expect(memory.deleteMemory).toHaveBeenCalledOnce();
   expect([controller.deleting.value.size, controller.deleted.value.size]).toEqual([0, 0]);
+});
+
+test.each([
+  ['the server', { ...failed(), timedOut: true }],
+  ['the host', failed('RELAY_TIMEOUT')],
+])('a memory that is gone counts as deleted, though %s did not answer', async (_, result) => {
+  const { controller, memory, reply } = open();
+  await reply(0, page('ab'));
+  memory.deleteMemory.mockResolvedValue(result);
+  memory.listMemory.mockResolvedValue(page('b'));
+  expect(await controller.delete('a')).toBeUndefined();
+  expect(controller.deleted.value).toEqual(new Set('a'));
 });
 
 test('without the agent’s friends the member is still there to choose', async () => {

@@ -1,4 +1,6 @@
+import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import { answerOnce } from '../../../data/answer_once';
 import type { AgentFriendsPage, MemoryCmdResult } from '../../../protocol/agent_admin';
 import type { MemoryDiaryEntryView, MemoryEntryView } from '../../../protocol/memory';
 import { memoryFailureOf } from './memory_failure';
@@ -100,12 +102,17 @@ export class AgentMemoryController {
     if (deleting.value.has(memoryId)) return undefined;
     deleting.value = new Set(deleting.value).add(memoryId);
     const { memory, agentId } = this.#setup;
-    const answer = await memory.deleteMemory(agentId, memoryId).catch(() => undefined);
+    const asked = memory.deleteMemory(agentId, memoryId);
+    const isDeleted = await answerOnce(asked.then(failUnlessDone), () => this.#has(memoryId)).then(
+      () => true,
+      () => false,
+    );
     deleting.value = new Set([...deleting.value].filter((id) => id !== memoryId));
-    if (answer?.ok) {
+    if (isDeleted) {
       deleted.value = new Set(deleted.value).add(memoryId);
       return undefined;
     }
+    const answer = await asked.catch(() => undefined);
     if (answer?.unsent) return '连接未就绪，删除未发出';
     // The member reads about somebody else by now.
     if (!this.shown.value.pages.items.some(({ id }) => id === memoryId)) return undefined;
@@ -117,6 +124,13 @@ export class AgentMemoryController {
     this.#wanted = undefined;
     const { diary, about, shown, candidates, deleting, deleted } = this;
     for (const owned of [diary, about, shown, candidates, deleting, deleted]) owned.dispose();
+  }
+
+  /** Whether the agent still remembers it, as far as is known. */
+  async #has(memoryId: string): Promise<boolean> {
+    const { pages } = this.#memoriesAbout(this.shown.value.about);
+    while (pages.failure === undefined && pages.hasMore) await pages.load();
+    return pages.failure !== undefined || pages.items.some(({ id }) => id === memoryId);
   }
 
   #memoriesAbout(about: string): MemoriesAbout {
@@ -141,4 +155,10 @@ export class AgentMemoryController {
       });
     this.candidates.value = [viewer, ...others];
   }
+}
+
+/** As the calls to the server do. */
+function failUnlessDone({ ok, timedOut, code }: MemoryCmdResult): void {
+  if (timedOut) throw KelvoApiError.noReply();
+  if (!ok) throw new KelvoApiError({ status: 400, error: '', code });
 }
