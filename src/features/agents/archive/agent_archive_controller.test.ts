@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { SteadyReads } from '../../../data/link/steady_reads';
 import { AgentArchiveView, type AgentPatch } from '../../../protocol/agent_archive';
 import { DeviceView } from '../../../protocol/device';
+import { AgentModelView } from '../../../protocol/model';
 import { AgentArchiveController } from './agent_archive_controller';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -31,7 +33,7 @@ function archive(viewerId = 'u_owner', agent: object = record) {
     uploadFile: vi.fn(async () => ({ url: '/uploads/new.png' })),
   };
   const warmPicture = vi.fn(async (_: string): Promise<unknown> => undefined);
-  const setup = { agentId: 'agent_1', viewerId, client, warmPicture };
+  const setup = { agentId: 'agent_1', viewerId, client, warmPicture, reads: new SteadyReads() };
   return { client, warmPicture, controller: new AgentArchiveController(setup) };
 }
 
@@ -190,4 +192,15 @@ test('a silent refresh does not undo what was changed while it ran', async () =>
   answer(AgentArchiveView.fromJson(record));
   await refresh;
   expect(controller.cell.value?.thinkingLevel).toBe('max');
+});
+
+test('what another model can do is read until that works', async () => {
+  const { client, controller } = archive();
+  await controller.load();
+  client.getAgentArchive
+    .mockRejectedValueOnce(KelvoApiError.noReply())
+    .mockResolvedValue(AgentArchiveView.fromJson({ ...record, modelReasoning: true }));
+  controller.applyModelUpdate(AgentModelView.fromJson({ modelName: 'new' }));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(controller.cell.value?.modelReasoning).toBe(true);
 });

@@ -1,5 +1,6 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import type { OwnReads } from '../../../data/link/steady_reads';
 import { askForFriendship } from '../../../data/people/ask_for_friendship';
 import { BusyGrace } from '../../../motion/busy_grace';
 import { type AgentArchiveView, type AgentPatch, isOwnedBy } from '../../../protocol/agent_archive';
@@ -32,6 +33,7 @@ interface ArchiveSetup {
   readonly client: ArchiveClient;
   /** Fetches a picture, so that it can show at once. */
   readonly warmPicture: (url: string) => Promise<unknown>;
+  readonly reads: OwnReads;
 }
 
 const longestWarming = 5000;
@@ -91,8 +93,9 @@ export class AgentArchiveController {
     this.friendAction.value = isFriend ? 'message' : 'add';
   }
 
+  /** Resolves after the first try, however it ended; what failed is tried again. */
   async refreshSilently(): Promise<void> {
-    if (this.cell.value) await this.#read().catch(() => {});
+    if (this.cell.value) await this.#setup.reads.readFor(this, () => this.#read());
   }
 
   /** The agent may have been changed elsewhere; fails with the server's error. */
@@ -203,6 +206,7 @@ export class AgentArchiveController {
   }
 
   dispose(): void {
+    this.#setup.reads.stopTrying(this);
     this.#friendChecks += 1;
     const { status, cell, friendAction, devicesLoading, avatarBusy } = this;
     const { hosting, projectManage, host, thinking } = this;

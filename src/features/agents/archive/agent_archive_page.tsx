@@ -93,6 +93,7 @@ function useArchive(agentId: string): AgentArchiveController {
   const client = useProvider(DataProviders.restClient);
   const auth = useProvider(DataProviders.authStore);
   const cache = useProvider(DataProviders.attachmentCache);
+  const reads = useProvider(DataProviders.steadyReads);
   const social = useProvider(DataProviders.friendSocialRepository);
   const controller = useOwned(
     () =>
@@ -101,6 +102,7 @@ function useArchive(agentId: string): AgentArchiveController {
         viewerId: auth.value.memberId ?? '',
         client,
         warmPicture: (url) => cache.download(url, 'avatar.png'),
+        reads,
       }),
   );
   useEffect(() => {
