@@ -80,7 +80,8 @@ test('what is switched while another switch is being saved shows at once, and co
   save.mockRejectedValueOnce(KelvoApiError.noReply());
   const outcomes = Promise.all([toggle('read'), toggle('write'), toggle('web'), toggle('web')]);
   expect(shown()).toEqual(['edit']);
-  expect((await outcomes).map((outcome) => outcome?.failed)).toEqual([true, false, false, false]);
+  // Nothing takes the place of the failure.
+  expect((await outcomes).map((outcome) => outcome?.failed)).toEqual([true, ...Array(3)]);
   const afterwards = ['read', 'edit'];
   expect(saved().slice(1)).toEqual([afterwards, [...afterwards, 'web'], afterwards]);
   expect(shown()).toEqual(afterwards);

@@ -36,6 +36,8 @@ export class AgentToolsController {
   readonly #setup: ToolsSetup;
   #lastSave: Promise<unknown> = Promise.resolve();
   #confirming = false;
+  /** One of the switches that are saved together did. */
+  #hasFailed = false;
   #disposed = false;
 
   constructor(setup: ToolsSetup) {
@@ -87,6 +89,7 @@ export class AgentToolsController {
     const { id, label } = group;
     const dependants = on ? [] : dependantsOf(group, this.#enabled);
     const change = { on, ids: [id, ...dependants.map((dependant) => dependant.id)] };
+    if (this.changes.value.length === 0) this.#hasFailed = false;
     this.changes.value = [...this.changes.value, change];
     this.slow.start();
     const saving = this.#lastSave.then(() => this.#send(change));
@@ -94,11 +97,14 @@ export class AgentToolsController {
     try {
       await saving;
     } catch (error) {
+      this.#hasFailed = true;
       return { message: apiMessage(error) ?? '没能保存，请稍后重试', failed: true };
     } finally {
       this.changes.value = this.changes.value.filter((other) => other !== change);
       if (this.changes.value.length === 0) this.slow.stop();
     }
+    // It would take the place of the failure before that is read.
+    if (this.#hasFailed) return undefined;
     if (on) return done(`已开启「${label}」`);
     const also = dependants.map((dependant) => `「${dependant.label}」`).join('');
     return done(`已关闭「${label}」${also && `，${also}已一并关闭`}`);
