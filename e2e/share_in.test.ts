@@ -112,34 +112,36 @@ test('any chat can be chosen, however far down, once the chats can be read', asy
   await page.getByTestId('share-confirm-name').getByText('旧群 39').waitFor();
 });
 
-test('nothing is sent to a group that the member is out of by then; another one can be chosen', async () => {
-  const { world } = app.server;
-  const channel = new Channel('ch_left', 'group', '别人的群', 'usr_demo2', Date.now());
-  channel.join('usr_demo');
-  world.channels.set(channel.id, channel);
-  const page = await app.open({ serviceWorker: true });
-  await share(page, { text: '别丢了这句' });
-  await sheet(page)
-    .getByRole('button', { name: /^别人的群/ })
-    .tap();
-  await send(page).waitFor();
-  channel.members.delete('usr_demo');
-  const removal = { action: 'removed', userIds: ['usr_demo'], memberCount: 1 };
-  world.push(['usr_demo'], 'channel.member.updated', { channelId: channel.id, ...removal });
-  await expect
-    .poll(() =>
-      sheet(page)
-        .getByRole('button', { name: /^别人的群/ })
-        .count(),
-    )
-    .toBe(0);
-  await send(page).tap();
-  await page.getByText('你已不在该群聊，无法发送消息').waitFor();
-  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).tap();
-  await group(page).tap();
-  await send(page).tap();
-  await expect.poll(() => sentToGroup().at(-1)).toBe('text  别丢了这句');
-});
+test.each([
+  ['', false],
+  [', though the news of it got lost', true],
+])(
+  'nothing is sent to a group that the member is out of by then%s; another one can be chosen',
+  async (_, isLost) => {
+    const { world, faults } = app.server;
+    const channel = new Channel(`ch_left_${isLost}`, 'group', '别人的群', 'usr_demo2', Date.now());
+    channel.join('usr_demo');
+    world.channels.set(channel.id, channel);
+    const page = await app.open({ serviceWorker: true });
+    await share(page, { text: '别丢了这句' });
+    await sheet(page)
+      .getByRole('button', { name: /^别人的群/ })
+      .tap();
+    await send(page).waitFor();
+    channel.members.delete('usr_demo');
+    const removal = { action: 'removed', userIds: ['usr_demo'], memberCount: 1 };
+    // Each new connection has the list read anew.
+    if (isLost) faults.dropSockets();
+    else world.push(['usr_demo'], 'channel.member.updated', { channelId: channel.id, ...removal });
+    await expect.poll(() => sheet(page).getByText('别人的群').count()).toBe(0);
+    await send(page).tap();
+    await page.getByText('你已不在该群聊，无法发送消息').waitFor();
+    await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).tap();
+    await group(page).tap();
+    await send(page).tap();
+    await expect.poll(() => sentToGroup().at(-1)).toBe('text  别丢了这句');
+  },
+);
 
 test('what is shared waits for the sign-in', async () => {
   const page = await app.open({ account: false, serviceWorker: true });
@@ -198,6 +200,15 @@ test('a message can be forwarded to another chat', async () => {
   await send(page).tap();
   await page.getByText('没能转发，请检查网络后重试').waitFor();
   faults.clear();
+  // The server does it, but can't be asked about it before the member tries again.
+  faults.lose('POST /api/messages/:messageId/forward', 1);
+  faults.fail('GET /api/channels/:channelId/messages', 500, {}, 1);
+  await send(page).tap();
+  await page.getByText('没能转发，请检查网络后重试').waitFor();
   await send(page).tap();
   await page.getByText('已转发').waitFor();
+  const copies = [...world.channels.values()]
+    .flatMap(({ messages }) => messages)
+    .filter(({ senderId, text }) => senderId === 'usr_demo' && text === '转给小满看');
+  expect(copies).toHaveLength(1);
 });

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import type { ValueListenable } from '../../core/notifier';
 import { useValue } from '../../core/use_value';
 import type { ChannelRepository } from '../../data/channels/channel_repository';
+import type { ChannelWindow } from '../../data/channels/channel_window';
 import type { ShareBatch } from '../../data/share_in/share_batch';
 import type { ShareEntry } from '../../data/share_in/share_item_rule';
 import * as ShareItemRule from '../../data/share_in/share_item_rule';
@@ -21,22 +22,30 @@ interface ShareToConfirm {
   readonly vm: ChatRowVm;
   readonly picture: AvatarPicture;
   readonly source: ShareSendSource;
-  readonly channels: Pick<ChannelRepository, 'hasLeft'>;
+  readonly channels: Pick<ChannelRepository, 'channelOf' | 'hasLeft'>;
+  readonly channelWindow: Pick<ChannelWindow, 'ensure'>;
 }
 
 /** Asks before anything goes to the conversation. A message is forwarded from here; true once it is. */
 export function confirmShare(
   overlays: KelvoOverlays,
-  { vm, picture, source, channels }: ShareToConfirm,
+  { vm, picture, source, channels, channelWindow }: ShareToConfirm,
 ): Promise<boolean> {
   const head = <Head vm={vm} picture={picture} />;
   if (source.kind === 'batch') {
+    const { channelId } = vm;
+    const isListed = () => channels.channelOf(channelId) !== undefined;
+    const wasListed = isListed();
     return overlays.confirmObject({
       head,
       preview: <BatchContent batch={source.batch} />,
       // The member may have been removed meanwhile: what is sent there would be lost.
-      run: async () =>
-        channels.hasLeft(vm.channelId) ? '你已不在该群聊，无法发送消息' : undefined,
+      async run() {
+        // The news of it may have got lost. A chat that another device has deleted comes back.
+        if (wasListed && !isListed()) await channelWindow.ensure([channelId]);
+        const isOut = channels.hasLeft(channelId) || (wasListed && !isListed());
+        return isOut ? '你已不在该群聊，无法发送消息' : undefined;
+      },
     });
   }
   return overlays.confirmObject({

@@ -40,15 +40,18 @@ export function SharePickList({ purpose, ...list }: { purpose: '转发' | '分�
   const { picker } = list;
   const load = useValue(picker.load);
   const query = useValue(picker.query);
+  const searched = useValue(picker.searched);
   const isEmpty = useValue(picker.rows).length === 0;
   const skeletonSeen = useBusyGrace(load === 'loading');
   if (load === 'loading') return skeletonSeen && <Skeleton />;
   return (
     <ArriveFade arrive={skeletonSeen} token={load}>
       {load === 'failed' ? (
-        <LoadFailed picker={picker} />
+        <Failed key="load" title="会话加载失败" onRetry={() => picker.retry()} />
       ) : !isEmpty ? (
         <Rows {...list} />
+      ) : searched === 'waiting' ? null : searched === 'failed' ? (
+        <Failed key="search" title="搜索失败" onRetry={() => picker.search()} />
       ) : query !== '' ? (
         <ShareStateZone title={`没有找到「${query}」`} />
       ) : (
@@ -85,17 +88,17 @@ export function ShareStateZone({
   );
 }
 
-function LoadFailed({ picker }: { picker: SharePicker }) {
+function Failed({ title, onRetry }: { title: string; onRetry: () => Promise<void> }) {
   const [retrying, setRetrying] = useState(false);
   const busy = useBusyGrace(retrying);
   const retry = async () => {
     if (retrying) return;
     setRetrying(true);
-    await picker.retry();
+    await onRetry();
     setRetrying(false);
   };
   return (
-    <ShareStateZone icon={<KelvoLineIcon kind="alert" size={26} />} title="会话加载失败">
+    <ShareStateZone icon={<KelvoLineIcon kind="alert" size={26} />} title={title}>
       <span data-testid="share-retry">
         <KelvoPillButton label="重试" busy={busy} onClick={() => void retry()} />
       </span>

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { ValueNotifier } from '../../core/notifier';
 import { ChannelMosaicDirectory } from '../../data/channels/channel_mosaic_directory';
 import { SteadyReads } from '../../data/link/steady_reads';
@@ -14,6 +15,7 @@ const chats = Array.from({ length: 12 }, (_, i) =>
 function openPicker(known: readonly ChannelSummary[]) {
   const atTop = known[0] === chats[0];
   const asked: string[] = [];
+  const search = vi.fn(async () => ({ channels: [] }));
   const picker = new SharePicker({
     sources: [],
     channels: { channels: known, channelOf: (id) => known.find((chat) => chat.id === id) },
@@ -43,9 +45,9 @@ function openPicker(known: readonly ChannelSummary[]) {
         return { items: chats.slice(end - 3, end), nextCursor };
       },
     }),
-    search: async () => ({ channels: [] }),
+    search,
   });
-  return { picker, asked, names: () => picker.rows.value.map(({ vm }) => vm.channelId) };
+  return { picker, asked, search, names: () => picker.rows.value.map(({ vm }) => vm.channelId) };
 }
 
 const idsTo = (end: number) => chats.slice(0, end).map(({ id }) => id);
@@ -69,5 +71,17 @@ test('it reads on below what the list behind shows, to the end', async () => {
     await vi.waitFor(() => expect(names()).toEqual(idsTo(end)));
   }
   expect(asked).toEqual(['0', '3', '6', '9']);
+  picker.dispose();
+});
+
+test('nothing counts as found or not before the search has an answer, if only at another try', async () => {
+  const { picker, search } = openPicker(chats);
+  search.mockRejectedValueOnce(KelvoApiError.noReply());
+  const seen: string[] = [];
+  picker.searched.listen((now) => seen.push(now));
+  picker.type('c1');
+  await vi.waitFor(() => expect(picker.searched.value).toBe('failed'));
+  await picker.search();
+  expect(seen).toEqual(['waiting', 'failed', 'ready']);
   picker.dispose();
 });

@@ -40,6 +40,7 @@ export class SharePicker {
   readonly load = new ValueNotifier<'loading' | 'failed' | 'ready'>('ready');
   /** Trimmed. */
   readonly query = new ValueNotifier('');
+  readonly searched = new ValueNotifier<'waiting' | 'failed' | 'ready'>('ready');
   readonly rows = new ValueNotifier<readonly SharePickerRule.SharePickRow[]>([], sameValue);
   readonly pump: ChatMosaicPump;
   readonly #setup: SharePickerSetup;
@@ -83,9 +84,25 @@ export class SharePicker {
     this.query.value = query;
     clearTimeout(this.#timer);
     this.#searching.abort();
-    if (query !== '') this.#timer = setTimeout(() => void this.#search(query), typingPause);
+    this.searched.value = query === '' ? 'ready' : 'waiting';
+    if (query !== '') this.#timer = setTimeout(() => void this.search(), typingPause);
     else this.#found = [];
     this.#updateSoon();
+  }
+
+  /** Looks for what was typed; also when that has failed before. */
+  async search(): Promise<void> {
+    this.#searching = new AbortController();
+    const { signal } = this.#searching;
+    const result = await this.#setup.search(this.query.value, signal).catch(() => undefined);
+    if (signal.aborted) return;
+    // Earlier results must not pass for those of a search that failed.
+    const hits = result?.channels ?? [];
+    const groups = hits.filter(({ channelType }) => channelType !== 'dm');
+    this.#setup.mosaics.seed(new Map(groups.map((hit) => [hit.id, mosaicOf(hit)])));
+    this.#found = hits.map((hit) => this.#setup.channels.channelOf(hit.id) ?? summaryOf(hit));
+    this.#update();
+    this.searched.value = result ? 'ready' : 'failed';
   }
 
   /** The end of the list is near. What a search has found is all there is. */
@@ -111,7 +128,7 @@ export class SharePicker {
     this.pump.dispose();
     for (const end of this.#subscriptions) end();
     this.#setup.pages.dispose();
-    for (const notifier of [this.load, this.query, this.rows]) notifier.dispose();
+    for (const notifier of [this.load, this.query, this.searched, this.rows]) notifier.dispose();
   }
 
   /** The newest conversations are there. */
@@ -135,21 +152,6 @@ export class SharePicker {
     const shown = new Set(this.#newest.map(({ id }) => id));
     const others = pages.items.filter(({ id }) => !shown.has(id));
     return [...this.#newest, ...others].map((row) => channels.channelOf(row.id) ?? row);
-  }
-
-  async #search(query: string): Promise<void> {
-    this.#searching = new AbortController();
-    const { signal } = this.#searching;
-    // What fails has found nothing.
-    const hits = await this.#setup.search(query, signal).then(
-      ({ channels }) => channels,
-      () => [],
-    );
-    if (signal.aborted) return;
-    const groups = hits.filter(({ channelType }) => channelType !== 'dm');
-    this.#setup.mosaics.seed(new Map(groups.map((hit) => [hit.id, mosaicOf(hit)])));
-    this.#found = hits.map((hit) => this.#setup.channels.channelOf(hit.id) ?? summaryOf(hit));
-    this.#updateSoon();
   }
 
   #updateSoon(): void {

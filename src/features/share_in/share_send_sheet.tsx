@@ -127,6 +127,7 @@ function Body({
   const page = usePage<string>();
   const overlays = useOverlays();
   const channels = useProvider(DataProviders.channelRepository);
+  const channelWindow = useProvider(DataProviders.channelWindow);
   const picker = useOwned(useSharePicker());
   const picture = useRowPicture();
   const scroller = useRef<HTMLDivElement>(null);
@@ -140,7 +141,7 @@ function Body({
     if (picking) return;
     setPicking(true);
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    const agreed = await confirmShare(overlays, { vm, picture, source, channels });
+    const agreed = await confirmShare(overlays, { vm, picture, source, channels, channelWindow });
     setPicking(false);
     if (agreed) page?.pop(vm.channelId);
   };
