@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { FileChooser, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
@@ -20,11 +20,14 @@ async function enter(page: Page, chat: Channel): Promise<void> {
   await fieldOf(page).tap();
 }
 
-async function stagePicture(page: Page): Promise<void> {
+async function stagePicture(
+  page: Page,
+  picture: Parameters<FileChooser['setFiles']>[0] = 'public/icons/icon-192.png',
+): Promise<void> {
   const picking = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: '附件' }).tap();
   await page.getByRole('button', { name: '相册' }).tap();
-  await (await picking).setFiles('public/icons/icon-192.png');
+  await (await picking).setFiles(picture);
   await page.getByRole('button', { name: '移除' }).waitFor();
 }
 
@@ -94,6 +97,60 @@ test('a picture and a quote wait with the words until the chat is opened again, 
     .toMatchObject({ text: '这张', msgType: 'image', replyTo: { id: message.id } });
   await page.getByRole('button', { name: '移除' }).waitFor({ state: 'detached' });
   await page.getByRole('button', { name: '取消引用' }).waitFor({ state: 'detached' });
+});
+
+/** As phones store what was taken upright: on its side, with a mark that tells. Its upper half is red. */
+async function uprightPhoto(page: Page) {
+  const stored = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(800, 600);
+    const pen = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+    pen.fillStyle = '#f00';
+    pen.fillRect(0, 0, 400, 600);
+    const jpeg = await canvas.convertToBlob({ type: 'image/jpeg' });
+    return [...new Uint8Array(await jpeg.arrayBuffer())];
+  });
+  const mark = 'ffe100224578696600004d4d002a00000008000101120003000000010006000000000000';
+  const buffer = Buffer.from([
+    ...stored.slice(0, 2),
+    ...Buffer.from(mark, 'hex'),
+    ...stored.slice(2),
+  ]);
+  return { name: '竖着拍.jpg', mimeType: 'image/jpeg', buffer };
+}
+
+test('a photo taken upright stands upright, above the field and in the chat', async () => {
+  const page = await app.open();
+  const chat = group();
+  await enter(page, chat);
+  await stagePicture(page, await uprightPhoto(page));
+  // As it is on the screen: for a script, the canvas may hold something else.
+  const preview = page.locator('canvas');
+  const reds = async () =>
+    page.evaluate(
+      async (seen) => {
+        const picture = await createImageBitmap(new Blob([new Uint8Array(seen)]));
+        const { width, height } = picture;
+        const pen = new OffscreenCanvas(width, height).getContext('2d');
+        pen?.drawImage(picture, 0, 0);
+        const redAt = (x: number, y: number) =>
+          pen?.getImageData(width * x, height * y, 1, 1).data[0];
+        return [redAt(0.8, 0.45), redAt(0.2, 0.55)].map((red = 0) => red > 128);
+      },
+      [...(await preview.screenshot())],
+    );
+  await expect.poll(reds).toEqual([true, false]);
+
+  const letGo = app.server.faults.stall('POST /api/upload');
+  await page.getByRole('button', { name: '发送' }).tap();
+  const photo = page.getByRole('button', { name: '竖着拍.jpg' });
+  const shape = async () => {
+    const { width = 0, height = 1 } = (await photo.boundingBox()) ?? {};
+    return width / height;
+  };
+  await expect.poll(shape).toBeCloseTo(3 / 4);
+  letGo();
+  await expect.poll(() => chat.messages.at(-1)?.media).toMatchObject({ w: 600, h: 800 });
+  expect(await shape()).toBeCloseTo(3 / 4);
 });
 
 test('a picture whose upload a reload cut off can be sent again, with its words', async () => {
@@ -182,6 +239,20 @@ test('what arrived is sent, though its answer was lost with the page', async () 
   expect(await copies.count()).toBe(1);
   expect(await page.getByRole('button', { name: '重新发送' }).count()).toBe(0);
   expect(await fieldOf(page).inputValue()).toBe('');
+});
+
+test('a file that the server refuses says why, and is not uploaded again', async () => {
+  const page = await app.open();
+  await enter(page, group());
+  const reason = page.getByText('文件超过 200 MB，没有发出');
+  app.server.faults.fail('POST /api/upload', 413, { error: '文件超过 200 MB，没有发出' }, 1);
+  await stagePicture(page);
+  await page.getByRole('button', { name: '发送' }).tap();
+  await reason.waitFor();
+  await reason.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '重新发送' }).tap();
+  await reason.waitFor();
+  expect(await page.getByRole('button', { name: '重新发送' }).count()).toBe(1);
 });
 
 test('words about a picture follow it, and go first only when it takes too long', async () => {

@@ -54,6 +54,15 @@ it('measures pictures and never lets a page open in place, or with the rights of
   expect(shown.headers.get('content-security-policy')).toBe('sandbox');
 });
 
+it.each([
+  ['large numbers first', '4d4d002a00000008000101120003000000010006000000000000'],
+  ['small numbers first', '49492a0008000000010012010300010000000600000000000000'],
+])('measures a photo taken upright as it is shown, %s', async (_, mark) => {
+  const header = `ffd8ffe10022457869660000${mark}ffc0001108003c00500300000000000000000000`;
+  const photo = new File([Buffer.from(header, 'hex')], 'a.jpg', { type: 'image/jpeg' });
+  expect(await upload(photo)).toMatchObject({ w: 60, h: 80 });
+});
+
 it('ends a ticket with its sign-in', async () => {
   const member = await TestMember.signIn(server, 'demo');
   const { ticket } = await member.get<{ ticket: string }>('/api/auth/media-ticket');

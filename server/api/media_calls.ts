@@ -7,6 +7,7 @@ import type { StoredFile } from '../world/files';
 import type { ServerContext } from './context';
 
 const MAX_UPLOAD = 200 * 1024 * 1024;
+const tooLarge = new ApiError(413, 'FILE_TOO_LARGE', '文件超过 200 MB，没有发出');
 /** Types that a browser may show in place; everything else is handed over as a download. */
 const SHOWN_INLINE = /^(image\/(png|jpeg|gif|webp|bmp)|audio\/|video\/|application\/pdf)/;
 
@@ -18,7 +19,9 @@ export async function mediaCalls(app: FastifyInstance, { world, signIn }: Server
   app.post('/api/upload', async (request) => {
     const part = await request.file();
     if (!part) throw invalid('没有收到文件');
-    const body = await part.toBuffer();
+    const body = await part.toBuffer().catch((error) => {
+      throw error.statusCode === 413 ? tooLarge : error;
+    });
     const file = { body, name: part.filename, mime: part.mimetype };
     const { name, mime } = file;
     return { url: world.files.add(file), name, size: body.length, mime, ...imageSize(body) };

@@ -25,8 +25,10 @@ export interface MessageRejection {
   readonly channelId: string;
   readonly code: string;
   readonly reason: string;
-  /** The message, which the chat no longer shows. */
+  /** The message, which the chat no longer shows unless it `stays`. */
   readonly refused?: UnsentMessage;
+  /** It waits in the chat as failed: its file was refused, and nothing was sent. */
+  readonly stays?: boolean;
   /** Whoever sent it waits for the outcome and tells the member. */
   readonly watched: boolean;
 }

@@ -113,9 +113,10 @@ export class OwnMessages {
   }
 
   /** The server does not take the message's file. */
-  noteFileRefused(localId: string): void {
+  noteFileRefused(localId: string, refusal?: string): void {
     const staged = this.#held.unsent.get(localId)?.staged;
-    if (staged) this.#held.unsent.change(localId, { staged: { ...staged, isRefused: true } });
+    if (!staged) return;
+    this.#held.unsent.change(localId, { staged: { ...staged, isRefused: true, refusal } });
   }
 
   /** Whether the chat shows the session that it was written in, as far as that is known. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import { ClientMsgNewEnvelope, ClientMsgRejectedEnvelope } from '../../protocol/server_envelopes';
 import { message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 import * as LocalMediaUrl from './local_media_url';
@@ -26,8 +27,8 @@ function setUp() {
   const warmed: string[] = [];
   const uploads: {
     name: string;
-    done: (size?: number) => Promise<void>;
-    fail: () => Promise<void>;
+    done: (found?: { size?: number; w?: number; h?: number }) => Promise<void>;
+    fail: (error?: Error) => Promise<void>;
   }[] = [];
   const queue = new SendQueue({
     memberId: () => link.memberId,
@@ -46,12 +47,12 @@ function setUp() {
     },
     upload: ({ name }) =>
       new Promise((resolve, reject) => {
-        const done = (size?: number) => {
-          resolve({ url: `/files/${name}`, name, size });
+        const done = (found = {}) => {
+          resolve({ url: `/files/${name}`, name, ...found });
           return settled();
         };
-        const fail = () => {
-          reject(new Error('no network'));
+        const fail = (error = new Error('no network')) => {
+          reject(error);
           return settled();
         };
         uploads.push({ name, done, fail });
@@ -259,6 +260,46 @@ test('a file is uploaded first; a retry uploads only what is not there yet', asy
   expect([uploads.length, warmed]).toEqual([2, []]);
 });
 
+test.each([
+  [413, '文件超过 200 MB', '文件超过 200 MB', 1],
+  [415, 'HTTP 415', '不支持这种文件，没有发出', 1],
+  [403, '没有权限', undefined, 2],
+  [503, '服务器开小差了', undefined, 2],
+])(
+  'a file refused with %i %s is told as %s, and uploaded %i times after another tap',
+  async (status, error, reason, count) => {
+    const { messages, queue, uploads, stateOf } = setUp();
+    const told: unknown[] = [];
+    messages.rejections.listen(({ reason, stays }) => told.push([reason, stays]));
+    const id = queue.sendMedia(picture()) ?? '';
+    await settled();
+    await uploads[0]?.fail(new KelvoApiError({ status, error }));
+    expect(stateOf(id)).toBe('failed');
+    expect(queue.retry('c', id)).toBe(reason === undefined);
+    await settled();
+    expect(uploads).toHaveLength(count);
+    expect(told).toEqual(
+      reason
+        ? [
+            [reason, true],
+            [reason, true],
+          ]
+        : [],
+    );
+  },
+);
+
+test.each([
+  ['made smaller by the server', { w: 30, h: 40 }, { w: 30, h: 40 }],
+  ['measured there as it is stored, on its side', { w: 4000, h: 3000 }, { w: 3000, h: 4000 }],
+])('a photo of 3000 by 4000, %s', async (_, found, shown) => {
+  const { queue, frames, uploads } = setUp();
+  queue.sendMedia({ ...picture(), w: 3000, h: 4000 });
+  await settled();
+  await uploads[0]?.done(found);
+  expect(frames).toMatchObject([{ media: shown }]);
+});
+
 test('files reach a chat in the order in which they were sent, and stand in it meanwhile', async () => {
   const { messages, queue, frames, uploads, confirm } = setUp();
   const names = ['large.png', 'small.png', 'last.png'];
@@ -383,7 +424,7 @@ test.each([
   const { queue, warmed, uploads } = setUp();
   queue.sendMedia({ ...picture(), capWarm });
   await settled();
-  await uploads[0]?.done(mib * 1024 * 1024);
+  await uploads[0]?.done({ size: mib * 1024 * 1024 });
   expect(warmed).toHaveLength(count);
 });
 

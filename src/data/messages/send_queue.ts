@@ -1,3 +1,4 @@
+import { apiMessage } from '../../core/fail_text';
 import { KelvoApiError } from '../../core/kelvo_api_error';
 import { nowMs } from '../../core/time_stamp_util';
 import { clientMsgSendEnvelope } from '../../protocol/client_frames';
@@ -152,10 +153,11 @@ export class SendQueue {
     return echo.id;
   }
 
-  /** Sends a failed message again, under the same client message id. */
-  retry(channelId: string, localId: string): void {
+  /** Sends a failed message again, under the same client message id; false when its file would only be refused again. */
+  retry(channelId: string, localId: string): boolean {
     const message = this.#messages.unsentOf(localId);
-    if (message?.state !== 'failed' || message.echo.channelId !== channelId) return;
+    if (message?.state !== 'failed' || message.echo.channelId !== channelId) return true;
+    if (this.#tellRefusal(localId)) return false;
     const { scope } = message;
     const session =
       scope === undefined ? scope : this.#setup.sessions.chooseAgain(channelId, scope);
@@ -163,6 +165,7 @@ export class SendQueue {
     if (message.staged) void this.#uploadThenSend(localId);
     else if (message.echo.media) void this.#transmit(localId);
     else this.#sendWords(message.echo);
+    return true;
   }
 
   async sendDecisionAnswer(answer: DecisionAnswer): Promise<DecisionSendOutcome> {
@@ -316,18 +319,33 @@ export class SendQueue {
     const uploading = this.#setup.upload({ file, name: media.name ?? '' });
     const uploaded = await uploading.catch((error: unknown) => {
       const isRefused = error instanceof KelvoApiError && error.isFinal;
-      if (isRefused) this.#messages.own.noteFileRefused(localId);
+      if (isRefused) this.#messages.own.noteFileRefused(localId, fileRefusalOf(error));
     });
     if (!uploaded) {
       this.#messages.own.markSendFailed(localId);
+      this.#tellRefusal(localId);
       return;
     }
-    const { url, name, size = file.size, mime = media.mime, w = media.w, h = media.h } = uploaded;
+    const { url, name, size = file.size, mime = media.mime } = uploaded;
+    // The server may measure a photo as it is stored, on its side, and not as it is shown.
+    const isTurned = uploaded.w === media.h && uploaded.h === media.w;
+    const { w = media.w, h = media.h } = isTurned ? media : uploaded;
     this.#messages.own.updateLocalMedia(localId, { ...media, url, name, size, mime, w, h });
     if (!(await this.#isWhereWritten(localId))) return;
     void this.#transmit(localId).then((sent) => {
       if (sent && !(capWarm && size > warmLimit)) this.#setup.warm(url, name);
     });
+  }
+
+  /** False when its file was not refused. */
+  #tellRefusal(localId: string): boolean {
+    const refused = this.#messages.unsentOf(localId);
+    if (!refused?.staged?.refusal) return false;
+    const { channelId } = refused.echo;
+    const reason = refused.staged.refusal;
+    const rejection = { channelId, code: '', reason, refused, stays: true, watched: false };
+    this.#messages.rejections.emit(rejection);
+    return true;
   }
 
   /** Where another session is on show by now, it stays in its own, to be sent again there. */
@@ -368,6 +386,18 @@ export class SendQueue {
       this.#setup.suspectHalfOpen();
     }, answerTimeout);
     this.#timeouts.set(localId, timeout);
+  }
+}
+
+/** What is wrong with the file itself, in the server's words if it has some. */
+function fileRefusalOf(error: KelvoApiError): string | undefined {
+  switch (error.status) {
+    case 413:
+      return apiMessage(error) ?? '文件太大，没有发出';
+    case 415:
+      return apiMessage(error) ?? '不支持这种文件，没有发出';
+    default:
+      return undefined;
   }
 }
 

@@ -24,6 +24,8 @@ export interface StagedFile {
   readonly capWarm: boolean;
   /** The server does not take it, however often it is sent. */
   readonly isRefused?: boolean;
+  /** Why, for the member, where it is the file itself that is wrong: it is not uploaded again. */
+  readonly refusal?: string;
 }
 
 /** A session that was chosen for a chat, while the server may not have it yet. */

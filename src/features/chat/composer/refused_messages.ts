@@ -57,8 +57,8 @@ export class RefusedMessages {
     return [...this.#composers].findLast((composer) => composer.channelId === channelId);
   }
 
-  #giveBack({ channelId, refused, watched }: MessageRejection): void {
-    if (!refused || watched) return;
+  #giveBack({ channelId, refused, stays, watched }: MessageRejection): void {
+    if (!refused || stays || watched) return;
     const { channels, drafts, messages } = this.#setup;
     const { echo } = refused;
     const mentions = this.#mentionsOf(echo);

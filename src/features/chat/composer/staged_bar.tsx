@@ -120,5 +120,7 @@ function Preview({ file, name, mime, w, h }: StagedImage['image']) {
 function show(bitmap: ImageBitmap, canvas: HTMLCanvasElement): void {
   canvas.width = bitmap.width;
   canvas.height = bitmap.height;
-  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
+  // A `bitmaprenderer` would leave photos taken upright on their side.
+  canvas.getContext('2d')?.drawImage(bitmap, 0, 0);
+  bitmap.close();
 }

@@ -60,9 +60,9 @@ export class ChatWriting {
     });
   }
 
-  /** Sends a failed message again. */
-  retry(messageId: string): void {
-    this.#setup.sendQueue.retry(this.#setup.channelId, messageId);
+  /** Sends a failed message again; false when the server would only refuse its file again. */
+  retry(messageId: string): boolean {
+    return this.#setup.sendQueue.retry(this.#setup.channelId, messageId);
   }
 
   /** The member no longer wants to send it. */

@@ -98,7 +98,7 @@ test('taps lead to the quoted message and to the people', async () => {
 });
 
 test('a message that takes long to send says so, and one that failed can be sent again', async () => {
-  const retry = vi.fn();
+  const retry = vi.fn(() => true);
   const vm = messageVm({ ...me, text: '在吗', id: 'local-1' }, { sendState: 'sending' });
   const { screen, rows } = await showRows([vm], {
     chat: { writing: { retry, discard: () => {} } },

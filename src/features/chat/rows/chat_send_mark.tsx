@@ -17,7 +17,8 @@ export function ChatSendMark({
 }: {
   /** Undefined once it has arrived. */
   state: SendState | undefined;
-  onRetry: () => void;
+  /** Whether it was sent again. */
+  onRetry: () => boolean;
 }) {
   const [isTried, setTried] = useState(false);
   useEffect(() => {
@@ -43,10 +44,7 @@ export function ChatSendMark({
           <button
             type="button"
             className={styles.failed}
-            onClick={() => {
-              setTried(true);
-              onRetry();
-            }}
+            onClick={() => setTried(onRetry())}
             aria-label="重新发送"
             data-testid="chat-send-failed"
           >

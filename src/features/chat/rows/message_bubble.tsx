@@ -27,9 +27,10 @@ export function MessageBubble({
   const page = useChatPage();
   const [wasUnsent] = useState(sendState !== undefined);
   const retry = () => {
-    chat.writing.retry(id);
+    const isSent = chat.writing.retry(id);
     // There it arrives, wherever it stood.
-    page.sendToBottom();
+    if (isSent) page.sendToBottom();
+    return isSent;
   };
   const BillingError = berr && views.billingError;
   if (BillingError) {

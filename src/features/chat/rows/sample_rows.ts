@@ -57,7 +57,7 @@ export function sampleChat(chat: Partial<ChatOfRows> = {}): ChatOfRows {
         nowMs: message.ts,
       }),
     messageRows: { messageOf: () => undefined },
-    writing: { retry: () => {}, discard: () => {} },
+    writing: { retry: () => true, discard: () => {} },
     applyPeerModel: () => {},
     billing: { applyBerrSwitched: () => 'none', resendBerrTrigger: () => undefined },
     ...chat,
