@@ -22,8 +22,8 @@ export function MotionReduceScope({ reduce, children }: { reduce: boolean; child
 
 /**
  * Switches off the motion of what is below it: a hidden tab, a covered page. The element around it carries
- * `data-muted` at the same time, for the transitions of style sheets. These name what they mean by its class: with
- * `[data-muted] *` the browser would look at every element of the page.
+ * `data-muted` at the same time, for the transitions and endless animations of style sheets. These name what they mean
+ * by its class: with `[data-muted] *` the browser would look at every element of the page.
  */
 export function MotionMuteScope({ mute, children }: { mute: boolean; children: ReactNode }) {
   const outer = useContext(MuteContext);

@@ -83,7 +83,7 @@ export function KelvoGlassTextButton({
       disabled={!enabled || busy || !onClick}
       onClick={onClick}
       data-filled={filled || undefined}
-      data-muted={!enabled || undefined}
+      data-dimmed={!enabled || undefined}
     >
       {filled ? (
         <span className={styles.body}>{face}</span>

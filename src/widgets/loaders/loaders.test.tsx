@@ -30,6 +30,22 @@ test('waves that appear at different moments move in step, also after reduced mo
   await expect.poll(() => [starts('first'), starts('second')]).toEqual([inStep, inStep]);
 });
 
+test('what nobody sees stands still, and moves in step when it is back', async () => {
+  const view = (isCovered: boolean) => (
+    <div data-muted={isCovered || undefined}>
+      <KelvoThinkWave />
+      <KelvoBreatheDot size={8} />
+      <KelvoSpinLoader size={20} />
+    </div>
+  );
+  const screen = await render(view(true));
+  const starts = () => playing(screen.container).map(({ startTime }) => startTime);
+  expect(starts()).toEqual([]);
+  await screen.rerender(view(false));
+  await expect.poll(() => starts().slice(0, 4)).toEqual([0, 0, 0, 0]);
+  expect(starts()).toHaveLength(5);
+});
+
 test('under reduced motion a spinner turns on unless it is told to stand still', async () => {
   const screen = await render(
     <MotionReduceScope reduce>

@@ -15,9 +15,9 @@ export function KelvoThinkWave() {
       className={styles.wave}
       data-still={reduce || undefined}
     >
-      <i />
-      <i />
-      <i />
+      <i className={styles.bead} />
+      <i className={styles.bead} />
+      <i className={styles.bead} />
     </span>
   );
 }

@@ -148,7 +148,7 @@ function Value({
   const share = valueWraps || title.length <= sureTitle ? 1 : valueWidthFactor;
   return (
     <div className={styles.values} style={{ '--share': `${share * 100}%` } as CSSProperties}>
-      <div className={styles.value} data-muted={valueMuted || undefined}>
+      <div className={styles.value} data-dimmed={valueMuted || undefined}>
         {value}
       </div>
       {detail !== undefined && (

@@ -21,7 +21,11 @@ export function StreamCursor({ streaming }: { streaming: boolean }) {
       data-still={reduce || mute || undefined}
       data-testid="chat-stream-cursor"
     >
-      <span role="img" aria-label={streaming ? '正在生成回复' : undefined} />
+      <span
+        className={styles.light}
+        role="img"
+        aria-label={streaming ? '正在生成回复' : undefined}
+      />
     </span>
   );
 }
