@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { Message } from '../server/world/message';
 import { post } from '../server/world/posting';
@@ -46,6 +46,34 @@ test('an old message is found from the list, and read where it was written', asy
   await page.goBack();
   await page.locator(`[data-row="${groupId}"]`).tap();
   await page.getByPlaceholder('发消息…').waitFor();
+});
+
+test('what is open tells its times in the zone to which the member has travelled', async () => {
+  const { world } = app.server;
+  const chat = world.channels.get(groupId) ?? expect.unreachable();
+  post(world, chat, world.user('usr_demo'), { text: '刚刚落地' });
+  const page = await app.open();
+  const devtools = await page.context().newCDPSession(page);
+  const travelTo = async (timezoneId: string) => {
+    await devtools.send('Emulation.setTimezoneOverride', { timezoneId });
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  };
+  const follows = async (time: Locator) => {
+    await travelTo('Asia/Shanghai');
+    const before = await time.innerText();
+    await travelTo('Asia/Tokyo');
+    await expect.poll(() => time.innerText()).not.toBe(before);
+  };
+  await page.getByRole('button', { name: '搜索' }).tap();
+  await fieldOf(page).pressSequentially('刚刚落地');
+  await follows(page.getByRole('button').filter({ hasText: '刚刚落地' }).locator('time'));
+  await page.goBack();
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page
+    .getByTestId(/^project-row-/)
+    .first()
+    .tap();
+  await follows(page.getByText(/^创建于/));
 });
 
 test('a found message is shown as soon as its chat, which failed to load, has come', async () => {

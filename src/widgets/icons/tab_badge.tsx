@@ -1,5 +1,6 @@
 import { useState, useSyncExternalStore } from 'react';
 import type { Listenable } from '../../core/notifier';
+import { onVisibility } from '../../core/on_visibility';
 import { useRead } from '../../core/use_value';
 import { MotionBadge } from '../../motion/motion_badge';
 import { countText } from '../controls/count_text';
@@ -22,7 +23,7 @@ export function KelvoTabBadge({
   className?: string;
 }) {
   const latest = useRead(changes, count);
-  const hidden = useSyncExternalStore(listenToVisibility, () => document.hidden);
+  const hidden = useSyncExternalStore(onVisibility, () => document.hidden);
   const [shown, setShown] = useState(latest);
   if (!hidden && shown !== latest) setShown(latest);
   return (
@@ -34,9 +35,4 @@ export function KelvoTabBadge({
       )}
     </MotionBadge>
   );
-}
-
-function listenToVisibility(onChange: () => void): () => void {
-  document.addEventListener('visibilitychange', onChange);
-  return () => document.removeEventListener('visibilitychange', onChange);
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ProjectWorkClock, type WorkSpan } from './project_work_clock';
 
 const start = 1_700_000_000_000;
+const minute = 60_000;
 let clock: ProjectWorkClock;
 
 beforeEach(() => {
@@ -90,4 +91,26 @@ test('a time that is due changes, though somebody else begins to look just then'
   await vi.advanceTimersByTimeAsync(700);
   expect(heard).toHaveBeenCalledWith(true, false);
   for (const stop of stops) stop();
+});
+
+test('a clock that is set back stops nothing, and a night asleep is told at once', async () => {
+  const time = clock.elapsed({ workedAt: start - 30 * minute });
+  const stop = time.listen(() => {});
+  vi.setSystemTime(start - 10 * minute);
+  await vi.advanceTimersByTimeAsync(minute);
+  expect(time.value).toBe(21 * minute);
+  vi.setSystemTime(start + 600 * minute);
+  clock.update();
+  expect(time.value).toBe(630 * minute);
+  stop();
+});
+
+test('a clock that is far behind keeps nobody busy', async () => {
+  const look = vi.fn(Date.now);
+  const slow = new ProjectWorkClock(look);
+  const stop = slow.elapsed({ workedAt: start + 31 * 24 * 60 * minute }).listen(() => {});
+  look.mockClear();
+  await vi.advanceTimersByTimeAsync(minute - 1);
+  expect(look).not.toHaveBeenCalled();
+  stop();
 });

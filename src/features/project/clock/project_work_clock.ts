@@ -16,7 +16,8 @@ export interface WorkSpan {
 
 /**
  * The times that move on a screen. Whoever shows one listens to it; all of them share one timer, which wakes exactly
- * when one of the shown times changes: each second in its first minute, then each minute.
+ * when one of the shown times changes: each second in its first minute, then each minute. The device's clock may be
+ * set at any time, and be far from the server's.
  */
 export class ProjectWorkClock {
   readonly #now: () => number;
@@ -49,6 +50,13 @@ export class ProjectWorkClock {
     });
   }
 
+  /** Looks at the clock again, and waits for the next change. */
+  update(): void {
+    this.#rest();
+    for (const time of [...this.#shown]) time.update();
+    this.#wakeBy(Math.min(...[...this.#shown].map(({ changesAt }) => changesAt)));
+  }
+
   dispose(): void {
     this.#disposed = true;
     this.#rest();
@@ -72,14 +80,7 @@ export class ProjectWorkClock {
     if (at >= this.#wakesAt || this.#disposed) return;
     this.#rest();
     this.#wakesAt = at;
-    this.#timer = setTimeout(() => this.#wake(), at - this.#now());
-  }
-
-  #wake(): void {
-    this.#rest();
-    const now = this.#now();
-    for (const time of [...this.#shown]) if (time.changesAt <= now) time.update();
-    this.#wakeBy(Math.min(...[...this.#shown].map(({ changesAt }) => changesAt)));
+    this.#timer = setTimeout(() => this.update(), Math.min(at - this.#now(), minute));
   }
 
   #rest(): void {

@@ -1,4 +1,5 @@
-import { createContext, useContext } from 'react';
+import { createContext, useContext, useEffect } from 'react';
+import { onVisibility } from '../../../core/on_visibility';
 import { useOwned } from '../../../core/use_owned';
 import { ProjectWorkClock } from './project_work_clock';
 
@@ -13,5 +14,7 @@ export function useWorkClock(): ProjectWorkClock {
 
 /** For a screen: a clock that ends with it. */
 export function useOwnWorkClock(): ProjectWorkClock {
-  return useOwned(() => new ProjectWorkClock());
+  const clock = useOwned(() => new ProjectWorkClock());
+  useEffect(() => onVisibility(() => clock.update()), [clock]);
+  return clock;
 }

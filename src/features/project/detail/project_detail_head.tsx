@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
-import * as TimeStampUtil from '../../../core/time_stamp_util';
 import { useRead, useValue } from '../../../core/use_value';
 import { ContentSwap, TextSwap } from '../../../motion/content_swap';
 import { SkeletonBreath, SkeletonSwap } from '../../../motion/skeleton';
 import type { ProjectHome, ProjectView } from '../../../protocol/project';
+import { DateTime } from '../../../widgets/date_time';
 import { IconCanvas } from '../../../widgets/icons/icon_canvas';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { box } from '../../../widgets/icons/path_data';
@@ -97,7 +97,7 @@ function Owner({ project }: { project: ProjectView }) {
         {useOwnerName(project.orgId)}
       </span>
       <span className={styles.created}>
-        创建于 {TimeStampUtil.formatDateTime(project.createdAt)}
+        创建于 <DateTime at={project.createdAt} />
       </span>
     </div>
   );

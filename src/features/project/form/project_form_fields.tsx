@@ -1,8 +1,8 @@
 import type { ReactNode, RefObject } from 'react';
-import * as TimeStampUtil from '../../../core/time_stamp_util';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import type { ProjectView } from '../../../protocol/project';
+import { DateTime } from '../../../widgets/date_time';
 import { FormServerTrouble, FormTrouble } from '../../../widgets/forms/form_trouble';
 import { enterGoesOn } from '../../../widgets/keyboard/form_keyboard';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
@@ -83,7 +83,7 @@ function ProjectLine({ project }: { project: ProjectView }) {
     <div className={styles.project}>
       <ProjectTile projectId={projectId} name={name} size="medium" />
       <span>
-        {useOwnerName(orgId)} · 创建于 {TimeStampUtil.formatDateTime(createdAt)}
+        {useOwnerName(orgId)} · 创建于 <DateTime at={createdAt} />
       </span>
     </div>
   );

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { ValueNotifier } from '../../../../core/notifier';
-import { formatDateTime } from '../../../../core/time_stamp_util';
 import { useIsShown } from '../../../../core/use_is_shown';
 import { useRead } from '../../../../core/use_value';
 import { RowCollapse } from '../../../../motion/list/row_collapse';
 import type { AgentCronJobView } from '../../../../protocol/agent_admin';
+import { DateTime } from '../../../../widgets/date_time';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { KelvoGroupDivided } from '../../../../widgets/rows/group_divided';
 import { ProjectSwipeRow } from '../../../../widgets/rows/project_swipe_row';
@@ -136,9 +136,15 @@ function CronText({ job }: { job: AgentCronJobView }) {
           {cronPlace(job)}
         </div>
         {nextRunAtMs !== undefined && (
-          <div className={styles.line}>下次触发 {formatDateTime(nextRunAtMs)}</div>
+          <div className={styles.line}>
+            下次触发 <DateTime at={nextRunAtMs} />
+          </div>
         )}
-        {!!lastRunAtMs && <div className={styles.line}>上次运行 {formatDateTime(lastRunAtMs)}</div>}
+        {!!lastRunAtMs && (
+          <div className={styles.line}>
+            上次运行 <DateTime at={lastRunAtMs} />
+          </div>
+        )}
       </div>
     </div>
   );

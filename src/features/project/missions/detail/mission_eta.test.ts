@@ -35,6 +35,15 @@ test('a burst of changes leads to one more estimate, 2 s after the last', async 
   expect(load).toHaveBeenCalledTimes(2);
 });
 
+test('a clock that is set back delays no estimate', async () => {
+  follow(1);
+  await vi.advanceTimersByTimeAsync(0);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  follow(2);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(load).toHaveBeenCalledTimes(2);
+});
+
 test('an older answer never takes the place of a newer one', async () => {
   const answers: ((eta: MissionEtaView) => void)[] = [];
   load.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));

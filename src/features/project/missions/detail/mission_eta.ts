@@ -33,7 +33,8 @@ export class MissionEta extends ValueNotifier<MissionEtaView | undefined> {
     if (sameValue(facts, this.#asked)) return;
     this.#asked = facts;
     clearTimeout(this.#timer);
-    const wait = this.#askedAt + pause - nowMs();
+    // The device's clock may have been set back.
+    const wait = Math.min(this.#askedAt + pause - nowMs(), pause);
     if (wait > 0) this.#timer = setTimeout(() => void this.#ask(), wait);
     else void this.#ask();
   }

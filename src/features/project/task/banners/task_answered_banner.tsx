@@ -1,6 +1,6 @@
-import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import { useToday } from '../../../../core/use_today';
 import type { ProjectTaskInputReplyRecord } from '../../../../protocol/project_task_input';
+import { DateTime } from '../../../../widgets/date_time';
 import { PersonPicture } from '../../cards/person_picture';
 import type { TaskPartProps } from '../task_part';
 import { type TaskPeople, useTaskPeople } from '../use_task_people';
@@ -61,7 +61,9 @@ function Basis({
         <div key={`${name}|${ts}`} className={styles.source}>
           <div>
             <b>{name}</b>
-            <time>{TimeStampUtil.formatDateTime(ts)}</time>
+            <time>
+              <DateTime at={ts} />
+            </time>
           </div>
           <p>{text}</p>
         </div>

@@ -1,10 +1,10 @@
 import { memo, useState } from 'react';
 import { sameValue } from '../../../../core/same_value';
-import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import { useValue } from '../../../../core/use_value';
 import { ArrivalGate, alone } from '../../../../motion/settle_in';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
 import type { ProjectTaskEventView } from '../../../../protocol/project_task_event';
+import { DateTime } from '../../../../widgets/date_time';
 import { KelvoListTail } from '../../../../widgets/rows/list_tail';
 import { PersonPicture } from '../../cards/person_picture';
 import { ProjectEventIcon } from '../../marks/project_event_icon';
@@ -97,7 +97,9 @@ const ActivityRow = memo(function ActivityRow({
               {text}
               {mention && <i>@{mention}</i>}
             </p>
-            <time>{TimeStampUtil.formatDateTime(ts)}</time>
+            <time>
+              <DateTime at={ts} />
+            </time>
             {pay && (
               <div className={styles.pay}>
                 <ProjectTaskClampText text={pay} clamp={payKind === 'ask' || payKind === 'ans'} />

@@ -1,6 +1,6 @@
-import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import { useValue } from '../../../../core/use_value';
 import type { ProjectTaskView } from '../../../../protocol/project_task';
+import { DateTime } from '../../../../widgets/date_time';
 import { ProjectEventIcon } from '../../marks/project_event_icon';
 import type { TaskPartProps } from '../task_part';
 import { useTaskPeople } from '../use_task_people';
@@ -51,7 +51,11 @@ export function TaskFlowDigest({
 
 function EndFoot({ task: { status, doneAt, updatedAt } }: { task: ProjectTaskView }) {
   const endedAt = (status === 'done' && doneAt) || updatedAt;
-  return <p className={styles.foot}>执行已结束 · {TimeStampUtil.formatDateTime(endedAt)}</p>;
+  return (
+    <p className={styles.foot}>
+      执行已结束 · <DateTime at={endedAt} />
+    </p>
+  );
 }
 
 function OwnerFoot({

@@ -1,4 +1,4 @@
-import * as TimeStampUtil from '../../../../core/time_stamp_util';
+import { DateTime } from '../../../../widgets/date_time';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { PersonPicture } from '../../cards/person_picture';
 import { ProjectTile } from '../../marks/project_tile';
@@ -32,7 +32,9 @@ export function TaskIdentitySection({
         <div className={styles.line}>
           <PersonPicture person={creator} size={16} />
           <b>{creator.name}</b>
-          <span>创建于 {TimeStampUtil.formatDateTime(createdAt)}</span>
+          <span>
+            创建于 <DateTime at={createdAt} />
+          </span>
         </div>
         {sourceName !== undefined && (
           <div className={styles.line}>

@@ -1,4 +1,4 @@
-import * as TimeStampUtil from '../../../../core/time_stamp_util';
+import { DateTime } from '../../../../widgets/date_time';
 import { KelvoGroupSection } from '../../../../widgets/rows/group_section';
 import styles from './task_info_section.module.css';
 
@@ -23,7 +23,9 @@ export function TaskInfoSection({ taskId, startedAt, doneAt, cancelledAt }: Task
             at !== undefined && (
               <div key={label}>
                 <dt>{label}</dt>
-                <dd>{TimeStampUtil.formatDateTime(at)}</dd>
+                <dd>
+                  <DateTime at={at} />
+                </dd>
               </div>
             ),
         )}

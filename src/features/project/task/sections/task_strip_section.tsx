@@ -1,5 +1,4 @@
 import { Fragment } from 'react';
-import * as TimeStampUtil from '../../../../core/time_stamp_util';
 import { duration } from '../../../../data/people/background_work_text';
 import { ContentSwap } from '../../../../motion/content_swap';
 import { Pressable } from '../../../../motion/pressable';
@@ -7,6 +6,7 @@ import * as ChatCardChrome from '../../../../widgets/cards/chat_card_chrome';
 import { ProjectQueueNote } from '../../../../widgets/cards/project_queue_note';
 import * as ProjectSwarmMarks from '../../../../widgets/cards/project_swarm_marks';
 import { KelvoTag } from '../../../../widgets/controls/tag';
+import { DateTime } from '../../../../widgets/date_time';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { PersonPicture } from '../../cards/person_picture';
 import type { TaskStrip } from '../task_section_data';
@@ -85,7 +85,11 @@ function StatusMark({ strip: { status, ask, queuePos } }: { strip: TaskStrip }) 
 function StatusEnd({ strip }: { strip: TaskStrip }) {
   const { cancelledAt, holdNote, spent } = strip;
   if (cancelledAt !== undefined) {
-    return <div className={styles.end}>取消于 {TimeStampUtil.formatDateTime(cancelledAt)}</div>;
+    return (
+      <div className={styles.end}>
+        取消于 <DateTime at={cancelledAt} />
+      </div>
+    );
   }
   if (holdNote !== undefined) {
     return (
