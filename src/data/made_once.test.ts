@@ -1,4 +1,13 @@
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import {
+  afterAll,
+  afterEach,
+  beforeAll,
+  beforeEach,
+  expect,
+  onTestFinished,
+  test,
+  vi,
+} from 'vitest';
 import { newTask } from '../../server/projects/task_changes';
 import { tellTask } from '../../server/projects/telling';
 import { type RunningServer, startServer } from '../../server/start_server';
@@ -13,6 +22,7 @@ import { MyAgents } from './people/my_agents';
 import * as MyAgentsLoader from './people/my_agents_loader';
 import { ProjectNews } from './projects/project_news';
 import { ProjectRepository } from './projects/project_repository';
+import { testKeptEdits } from './testing/test_kept_edits';
 
 /** One kind of thing that members make, each by its name. */
 interface Making {
@@ -43,6 +53,12 @@ beforeAll(async () => {
 afterEach(() => server.faults.clear());
 afterAll(() => server.close());
 
+/** What the device keeps for its next page. */
+let stored: Map<string, string>;
+beforeEach(() => {
+  stored = new Map();
+});
+
 function projects() {
   const reads = new SteadyReads();
   const channels = { refreshBoundRow: vi.fn(), refreshRowsOfProject: vi.fn() };
@@ -53,7 +69,15 @@ function projects() {
     }
   });
   const storage = new MemoryKeyValueStorage();
-  const repository = new ProjectRepository({ client, news, reads, storage, memberId: () => me });
+  const kept = testKeptEdits(stored);
+  const repository = new ProjectRepository({
+    client,
+    news,
+    reads,
+    storage,
+    kept,
+    memberId: () => me,
+  });
   onTestFinished(() => {
     repository.dispose();
     news.clearOnLogout();
@@ -99,7 +123,7 @@ const makings: Readonly<Record<string, () => Making>> = {
   },
   agent() {
     const myAgents = new MyAgents();
-    const agents = new NewAgents({ client, myAgents });
+    const agents = new NewAgents({ client, myAgents, kept: testKeptEdits(stored) });
     const draftOf = (name: string) => ({
       name,
       prompt: '照旧',
@@ -115,8 +139,12 @@ const makings: Readonly<Record<string, () => Making>> = {
     };
   },
   provider() {
-    const own = new OwnProviders(client, new SteadyReads());
-    const draftOf = (name: string) => ({ name, baseUrl: 'https://a.example', apiKey: 'k' });
+    const own = new OwnProviders(client, new SteadyReads(), testKeptEdits(stored));
+    const draftOf = (name: string) => ({
+      name,
+      baseUrl: 'https://a.example',
+      apiKey: 'sk-secret-4321',
+    });
     return {
       calls: ['POST /api/providers', 'GET /api/providers'],
       make: (name) => own.save(draftOf(name)),
@@ -126,12 +154,12 @@ const makings: Readonly<Record<string, () => Making>> = {
     };
   },
   model() {
-    const own = new OwnProviders(client, new SteadyReads());
+    const own = new OwnProviders(client, new SteadyReads(), testKeptEdits(stored));
     const provider = [...server.world.providers.values()].find(({ ownerId }) => ownerId === me);
     const id = provider?.id ?? '';
     return {
       calls: ['POST /api/providers/:providerId/models', 'GET /api/providers'],
-      make: (modelId) => own.saveModel(id, { modelId }),
+      make: (modelId) => own.saveModel(id, { modelId, apiKey: 'sk-own-4321' }),
       makeElsewhere: (modelId) => client.createProviderModel(id, { modelId }),
       read: () => own.list.refresh(),
       names: () => [...(provider?.models.values() ?? [])].map((one) => `${one.settings.modelId}`),
@@ -165,6 +193,46 @@ test.each(Object.keys(makings))(
     expect(countOf('月报')).toBe(2);
   },
 );
+
+test.each(Object.keys(makings))(
+  'a %s whose answer was lost with the page is not made again by the next one',
+  async (kind) => {
+    const making = makings[kind]?.() ?? expect.fail();
+    const [make] = making.calls;
+    await making.read();
+    // The page goes while the answer is on its way.
+    server.faults.hold(make, 1);
+    void making.make('季报');
+    await expect.poll(() => making.names()).toContain('季报');
+    expect(JSON.stringify([...stored])).not.toContain('4321');
+
+    const next = makings[kind]?.() ?? expect.fail();
+    await next.read();
+    await next.make('季报');
+    expect(next.names().filter((one) => one === '季报')).toHaveLength(1);
+    expect(stored.size).toBe(0);
+  },
+);
+
+test('a task that was cancelled or vanished meanwhile is made anew', async () => {
+  const making = makings.task?.() ?? expect.fail();
+  const [make, list] = making.calls;
+  const { tasks } = server.world;
+  const made = () => [...tasks.values()].filter(({ title }) => title === '简报');
+  await making.read();
+  for (const end of ['cancel', 'delete']) {
+    server.faults.lose(make, 1);
+    server.faults.cut(list, 1);
+    await expect(making.make('简报')).rejects.toMatchObject({ status: 0 });
+    const [task] = made().filter(({ status }) => status !== 'cancelled');
+    if (end === 'delete') tasks.delete(task?.taskId ?? '');
+    else if (task) task.status = 'cancelled';
+    const before = made().length;
+    await making.make('简报');
+    expect(made()).toHaveLength(before + 1);
+    for (const one of made()) one.status = 'cancelled';
+  }
+});
 
 test.each(['task', 'project'])(
   'a %s that a colleague makes meanwhile is another one',

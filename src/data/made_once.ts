@@ -1,72 +1,96 @@
+import { djb2 } from '../core/djb2';
 import { KelvoApiError } from '../core/kelvo_api_error';
 import { nowMs } from '../core/time_stamp_util';
+import type { KeptEdits } from './kept_edits';
+
+export type KeptCalls = Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
 
 interface MakingSetup<Draft, Made, Known> {
+  /** What is made, as a name for its calls in what is kept. */
+  readonly kind: string;
   make(draft: Draft): Promise<Made>;
   idOf(made: Made): string;
-  /** What tells older things from new ones; undefined while that cannot be told. */
+  /** What tells older things from new ones, as JSON has it; undefined while that cannot be told. */
   known(draft: Draft): Known | undefined;
   /** What the member has made of the draft since then, as the server has it now. */
   find(draft: Draft, known: Known): Promise<readonly Made[]>;
+  /** The draft without what must not be stored in any form, if it has such. */
+  withoutSecret?(draft: Draft): unknown;
 }
 
+/** A call whose answer has not come. */
 interface Doubt<Known> {
   readonly known: Known;
   readonly since: number;
+  /** What was made here before it. */
+  readonly made: readonly string[];
 }
 
-/** Whoever wants the same again after that means another one. */
-const doubtLasts = 10 * 60_000;
+/** A form that comes back full is sent again; whoever wants the same on another day means another one. */
+const doubtLasts = 12 * 60 * 60_000;
 
 /**
  * Makes things that the server would make anew with each call. Where nobody knows what became of a call, its work is
- * looked for at once, and before another one goes out.
+ * looked for at once, and before the same goes out again, also from the next page.
  */
 export class MadeOnce<Draft, Made, Known> {
+  readonly #kept: KeptCalls;
   readonly #setup: MakingSetup<Draft, Made, Known>;
-  readonly #doubts = new Map<string, Doubt<Known>>();
   readonly #madeIds = new Set<string>();
 
-  constructor(setup: MakingSetup<Draft, Made, Known>) {
+  constructor(kept: KeptCalls, setup: MakingSetup<Draft, Made, Known>) {
+    this.#kept = kept;
     this.#setup = setup;
   }
 
   /** Fails with the server's error. */
   async make(draft: Draft): Promise<Made> {
-    const { make, known } = this.#setup;
-    const key = JSON.stringify(draft);
-    const earlier = this.#doubts.get(key);
-    const doubt = earlier && nowMs() - earlier.since < doubtLasts ? earlier : undefined;
-    const found = doubt && (await this.#find(draft, doubt.known));
-    if (found) return this.#done(key, found);
+    const { kind, make, known, withoutSecret = (all) => all } = this.#setup;
+    const id = `making.${kind}.${djb2(JSON.stringify(withoutSecret(draft)))}`;
     // As it is now: news of what is made here may be faster than the answer.
-    const before = doubt?.known ?? known(draft);
+    const before = known(draft);
+    const earlier = await this.#doubtOf(id);
+    const found = earlier && (await this.#find(draft, earlier));
+    if (found) return this.#done(id, found);
+    const begun = before !== undefined && {
+      known: before,
+      since: nowMs(),
+      made: [...this.#madeIds],
+    };
+    const doubt = earlier ?? begun;
+    // The page may go before the answer comes.
+    if (doubt) this.#kept.keep(id, JSON.stringify(doubt));
     try {
-      return this.#done(key, await make(draft));
+      return this.#done(id, await make(draft));
     } catch (error) {
       const isUnanswered = error instanceof KelvoApiError && error.isUnanswered;
-      if (!isUnanswered || before === undefined) throw error;
-      this.#doubts.set(key, doubt ?? { known: before, since: nowMs() });
-      const made = await this.#find(draft, before).catch(() => undefined);
+      if (!isUnanswered && !earlier) this.#kept.forget(id);
+      if (!isUnanswered || !doubt) throw error;
+      const made = await this.#find(draft, doubt).catch(() => undefined);
       if (!made) throw error;
-      return this.#done(key, made);
+      return this.#done(id, made);
     }
   }
 
   /** The next member has nothing to do with it. */
   clear(): void {
-    this.#doubts.clear();
     this.#madeIds.clear();
   }
 
-  async #find(draft: Draft, known: Known): Promise<Made | undefined> {
-    const { find, idOf } = this.#setup;
-    const all = await find(draft, known);
-    return all.find((made) => !this.#madeIds.has(idOf(made)));
+  async #doubtOf(id: string): Promise<Doubt<Known> | undefined> {
+    const stored = await this.#kept.of(id);
+    const doubt: Doubt<Known> | undefined = stored && JSON.parse(stored);
+    return doubt && nowMs() - doubt.since < doubtLasts ? doubt : undefined;
   }
 
-  #done(key: string, made: Made): Made {
-    this.#doubts.delete(key);
+  async #find(draft: Draft, { known, made }: Doubt<Known>): Promise<Made | undefined> {
+    const { find, idOf } = this.#setup;
+    const older = new Set([...made, ...this.#madeIds]);
+    return (await find(draft, known)).find((one) => !older.has(idOf(one)));
+  }
+
+  #done(id: string, made: Made): Made {
+    this.#kept.forget(id);
     this.#madeIds.add(this.#setup.idOf(made));
     return made;
   }

@@ -10,7 +10,7 @@ import { withoutAbsent } from '../../protocol/request_body';
 import { answerOnce, answerOrRead } from '../answer_once';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import type { OwnReads } from '../link/steady_reads';
-import { MadeOnce } from '../made_once';
+import { type KeptCalls, MadeOnce } from '../made_once';
 import { ProjectPagedList } from '../project_paged_list';
 
 interface NewModel {
@@ -24,33 +24,41 @@ const longestPage = { limit: 200 };
 export class OwnProviders {
   readonly list: ProjectPagedList<ProviderConfigView>;
   readonly #client: KelvoRestClient;
-  readonly #newProviders: MadeOnce<ProviderDraft, ProviderConfigView, ReadonlySet<string>>;
-  readonly #newModels: MadeOnce<NewModel, ProviderModelConfigView, ReadonlySet<string>>;
+  readonly #newProviders: MadeOnce<ProviderDraft, ProviderConfigView, readonly string[]>;
+  readonly #newModels: MadeOnce<NewModel, ProviderModelConfigView, readonly string[]>;
 
-  constructor(client: KelvoRestClient, reads: OwnReads) {
+  constructor(client: KelvoRestClient, reads: OwnReads, kept: KeptCalls) {
     this.#client = client;
     this.list = new ProjectPagedList({
       reads,
       idOf: ({ id }) => id,
       fetch: (page) => client.pageProviderConfigs(page),
     });
-    this.#newProviders = new MadeOnce({
+    this.#newProviders = new MadeOnce(kept, {
+      kind: 'provider',
       idOf: ({ id }) => id,
       make: (draft) => client.createProvider(draft),
+      withoutSecret: (draft) => ({ ...draft, apiKey: undefined }),
       known: () => {
         const { loaded, nextCursor, items } = this.list;
         return loaded && nextCursor === undefined ? idsOf(items) : undefined;
       },
-      async find({ name, baseUrl }, known) {
+      async find({ name, baseUrl, apiKey }, known) {
         const { items } = await client.pageProviderConfigs(longestPage);
         return items.filter(
-          (one) => !known.has(one.id) && one.name === name && one.baseUrl === baseUrl,
+          (one) =>
+            !known.includes(one.id) &&
+            one.name === name &&
+            one.baseUrl === baseUrl &&
+            isKeyOf(one, apiKey),
         );
       },
     });
-    this.#newModels = new MadeOnce({
+    this.#newModels = new MadeOnce(kept, {
+      kind: 'model',
       idOf: ({ id }) => id,
       make: ({ providerId, draft }) => client.createProviderModel(providerId, draft),
+      withoutSecret: ({ providerId, draft }) => [providerId, { ...draft, apiKey: undefined }],
       known: ({ providerId }) => {
         const models = this.list.items.find(({ id }) => id === providerId)?.models;
         return models && idsOf(models);
@@ -58,7 +66,10 @@ export class OwnProviders {
       async find({ providerId, draft }, known) {
         const { items } = await client.pageProviderConfigs(longestPage);
         const models = items.find(({ id }) => id === providerId)?.models ?? [];
-        return models.filter((one) => !known.has(one.id) && one.modelId === draft.modelId);
+        return models.filter(
+          (one) =>
+            !known.includes(one.id) && one.modelId === draft.modelId && isKeyOf(one, draft.apiKey),
+        );
       },
     });
   }
@@ -141,6 +152,14 @@ function shows<T extends ProviderConfigView | ProviderModelConfigView>(
   });
 }
 
-function idsOf(items: readonly { readonly id: string }[]): ReadonlySet<string> {
-  return new Set(items.map(({ id }) => id));
+function idsOf(items: readonly { readonly id: string }[]): readonly string[] {
+  return items.map(({ id }) => id);
+}
+
+/** The server shows the end of a key, and it is not kept here: the member may have entered another one since. */
+function isKeyOf(
+  { apiKeyMasked = '' }: { apiKeyMasked?: string },
+  key: string | null = '',
+): boolean {
+  return !key || apiKeyMasked.endsWith(key.slice(-4));
 }

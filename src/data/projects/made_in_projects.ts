@@ -1,8 +1,9 @@
+import { KelvoApiError } from '../../core/kelvo_api_error';
 import type { ProjectHome, ProjectView } from '../../protocol/project';
 import type { ProjectTaskView } from '../../protocol/project_task';
 import type { ProjectTaskDraft } from '../../protocol/project_task_edit';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
-import { MadeOnce } from '../made_once';
+import { type KeptCalls, MadeOnce } from '../made_once';
 import type { ProjectPagedList } from '../project_paged_list';
 import { dayStart } from './project_days';
 
@@ -15,14 +16,16 @@ interface NewTask {
 
 interface MakingSetup {
   readonly client: KelvoRestClient;
+  readonly kept: KeptCalls;
   readonly memberId: () => string | undefined;
   readonly homeOf: (projectId: string) => ProjectHome | undefined;
   readonly projects: () => ProjectPagedList<ProjectView> | undefined;
 }
 
 /** What is new is told by the server's own times: those of this device may be others. */
-export function newTasks({ client, memberId, homeOf }: MakingSetup) {
-  return new MadeOnce<NewTask, ProjectTaskView, number>({
+export function newTasks({ client, kept, memberId, homeOf }: MakingSetup) {
+  return new MadeOnce<NewTask, ProjectTaskView, number>(kept, {
+    kind: 'task',
     make: ({ projectId, draft }) => client.createProjectTask(projectId, draft),
     idOf: ({ taskId }) => taskId,
     known: ({ projectId }) => homeOf(projectId)?.countsAt || undefined,
@@ -33,21 +36,31 @@ export function newTasks({ client, memberId, homeOf }: MakingSetup) {
         ({ event, actorId, ts }) => event === 'created' && actorId === memberId() && ts > since,
       );
       const tasks = await Promise.all(
-        own.map(({ taskId }) => client.getProjectTask(taskId, { detail: true })),
+        own.map(({ taskId }) =>
+          client.getProjectTask(taskId, { detail: true }).catch((error) => {
+            if (error instanceof KelvoApiError && error.isGone) return [];
+            throw error;
+          }),
+        ),
       );
       const { title, content, assigneeId } = draft;
-      return tasks.filter(
-        (task) =>
-          task.title === title &&
-          task.content === content &&
-          (!assigneeId || task.assigneeId === assigneeId),
-      );
+      // Whoever has cancelled it since wants a new one.
+      return tasks
+        .flat()
+        .filter(
+          (task) =>
+            task.status !== 'cancelled' &&
+            task.title === title &&
+            task.content === content &&
+            (!assigneeId || task.assigneeId === assigneeId),
+        );
     },
   });
 }
 
-export function newProjects({ client, projects }: MakingSetup) {
-  return new MadeOnce<ProjectDraft, ProjectView, number>({
+export function newProjects({ client, kept, projects }: MakingSetup) {
+  return new MadeOnce<ProjectDraft, ProjectView, number>(kept, {
+    kind: 'project',
     make: (draft) => client.createProject(draft),
     idOf: ({ projectId }) => projectId,
     known() {

@@ -1,5 +1,6 @@
 import { type Provider, provider } from '../../core/providers';
 import * as DataProviders from '../data_providers';
+import { keptEdits } from '../kept_edits';
 import * as PlatformProviders from '../platform_providers';
 import { ProjectRepository } from './project_repository';
 
@@ -10,6 +11,7 @@ export const projectRepository: Provider<ProjectRepository> = provider(
     const projects = new ProjectRepository({
       client: ref.get(DataProviders.restClient),
       news: ref.get(DataProviders.projectNews),
+      kept: ref.get(keptEdits),
       reads: ref.get(DataProviders.steadyReads),
       storage: ref.get(PlatformProviders.storage),
       memberId: DataProviders.memberId(ref),

@@ -11,6 +11,7 @@ import { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
 import { kelvoRestClient } from '../api/kelvo_rest_client';
 import { RestVerbs } from '../api/rest_verbs';
 import { SteadyReads } from '../link/steady_reads';
+import { testKeptEdits } from '../testing/test_kept_edits';
 import type { ProjectLaneStore } from './lanes/lane_store';
 import { type ProjectChangeBatch, ProjectNews } from './project_news';
 import { ProjectRepository } from './project_repository';
@@ -58,7 +59,14 @@ beforeEach(() => {
   const reads = new SteadyReads();
   news = new ProjectNews({ client, channels, reads });
   const storage = new MemoryKeyValueStorage();
-  projects = new ProjectRepository({ client, news, reads, storage, memberId: () => me });
+  projects = new ProjectRepository({
+    client,
+    news,
+    reads,
+    storage,
+    kept: testKeptEdits(),
+    memberId: () => me,
+  });
   // What the link would bring.
   vi.spyOn(world, 'push').mockImplementation((_, kind, body) => {
     if (kind !== 'project.changed') return;

@@ -18,6 +18,7 @@ import type {
   ProjectTaskPatch,
 } from '../../protocol/project_task_edit';
 import type { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
+import type { KeptCalls } from '../made_once';
 import { answeredTask } from './answered_task';
 import { newProjects, newTasks, type ProjectDraft } from './made_in_projects';
 import { projectChanges } from './project_changes';
@@ -27,6 +28,7 @@ import { TaskNeighbours } from './task_neighbours';
 
 interface RepositorySetup extends ReadsSetup {
   readonly news: ProjectNews;
+  readonly kept: KeptCalls;
 }
 
 /**
@@ -43,11 +45,12 @@ export class ProjectRepository extends ProjectReads {
   readonly #newTasks: ReturnType<typeof newTasks>;
   readonly #newProjects: ReturnType<typeof newProjects>;
 
-  constructor({ news, ...setup }: RepositorySetup) {
+  constructor({ news, kept, ...setup }: RepositorySetup) {
     super(setup);
     this.#news = news;
     const making = {
       client: this.client,
+      kept,
       memberId: this.memberId,
       homeOf: (projectId: string) => this.cachedHome(projectId),
       projects: () => this.projects,

@@ -15,6 +15,7 @@ import { SteadyReads } from '../link/steady_reads';
 import { compareRows } from '../projects/lanes/lane_order';
 import { ProjectNews } from '../projects/project_news';
 import { ProjectRepository } from '../projects/project_repository';
+import { testKeptEdits } from './test_kept_edits';
 
 interface Request {
   /** Hands over what the server saw when it answered; undefined while the request is on its way. */
@@ -63,6 +64,7 @@ export class SimulatedProject {
     this.projects = new ProjectRepository({
       client,
       news: this.news,
+      kept: testKeptEdits(),
       reads: this.reads,
       storage,
       memberId: () => 'me',

@@ -3,6 +3,7 @@ import { KelvoApiError } from '../../core/kelvo_api_error';
 import { useIsShown } from '../../core/use_is_shown';
 import { useProvider } from '../../core/use_provider';
 import * as DataProviders from '../../data/data_providers';
+import { keptEdits } from '../../data/kept_edits';
 import type { ProjectPagedList } from '../../data/project_paged_list';
 import { useTapPlace } from '../../motion/use_tap_place';
 import { locatorOf, type SkillItemView } from '../../protocol/skill';
@@ -29,7 +30,8 @@ export function useSkillActions(list: SkillList) {
   /** Keys of the rows that wait for the server. */
   const [waiting, setWaiting] = useState<{ opening?: string; restoring?: string }>({});
 
-  const [installer] = useState(() => new SkillInstaller(client, list));
+  const kept = useProvider(keptEdits);
+  const [installer] = useState(() => new SkillInstaller(client, list, kept));
 
   /** The row that came after an action: it is to be seen. */
   const [landed, setLanded] = useState<string>();

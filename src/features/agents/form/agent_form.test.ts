@@ -69,6 +69,9 @@ test('a new agent needs a name, then a model; what is typed waits until the serv
   const again = formFor(undefined, texts);
   await again.form.start();
   expect(again.form.state.value).toMatchObject({ name: ' 小测 ', prompt: ' 先想清楚 ' });
+  // The server may have made it: it is to be the same that is sent again.
+  await again.form.submit();
+  expect(again.agents.make.mock.calls).toEqual([agents.make.mock.lastCall]);
 
   await form.submit();
   expect(agents.make).toHaveBeenLastCalledWith({

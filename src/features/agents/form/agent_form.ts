@@ -91,7 +91,8 @@ export class AgentForm {
   }
 
   async start(): Promise<void> {
-    await Promise.all([this.#restore(), !this.#agent && this.#loadDevices()]);
+    await this.#restore();
+    if (!this.#agent) await this.#loadDevices();
   }
 
   enter(field: TypedField, text: string): void {
@@ -164,7 +165,9 @@ export class AgentForm {
 
   /** What is typed does not come back. */
   forget(): void {
-    for (const field of typedFields) this.#setup.kept.forget(this.#keptId(field));
+    for (const part of [...typedFields, 'choices'] as const) {
+      this.#setup.kept.forget(this.#keptId(part));
+    }
   }
 
   dispose(): void {
@@ -174,7 +177,8 @@ export class AgentForm {
   }
 
   async #create(): Promise<void> {
-    const { name, prompt, avatar, model, thinkingLevel, devices = [], deviceId } = this.state.value;
+    const { name, prompt, devices = [], ...all } = this.state.value;
+    const { avatar, model, thinkingLevel, thinkingLevels, deviceId } = all;
     const { modelRef } = model ?? {};
     if (!modelRef) {
       this.#set({ lacksModel: true });
@@ -188,6 +192,9 @@ export class AgentForm {
       avatar,
       deviceId: devices.length > 1 ? deviceId : undefined,
     };
+    // Should the page go before the answer comes, the next one sends the same: that is not made again.
+    const choices = { avatar, model, thinkingLevel, thinkingLevels, deviceId };
+    this.#setup.kept.keep(this.#keptId('choices'), JSON.stringify(choices));
     await this.#send(
       () => this.#setup.agents.make(agent),
       (created) => `Agent「${created.name}」已创建`,
@@ -234,13 +241,15 @@ export class AgentForm {
     }
   }
 
-  /** What the member typed last time and did not submit. */
+  /** What the member typed last time and did not submit, or what nobody knows to have arrived. */
   async #restore(): Promise<void> {
     for (const field of typedFields) {
       const text = await this.#setup.kept.of(this.#keptId(field));
       const isUntouched = this.state.value[field] === this.#initial[field];
       if (text !== undefined && isUntouched) this.#set({ [field]: text });
     }
+    const choices = await this.#setup.kept.of(this.#keptId('choices'));
+    if (choices && !this.state.value.model) this.#set(JSON.parse(choices));
   }
 
   /** Without an answer, the server chooses. */
@@ -249,12 +258,13 @@ export class AgentForm {
     const devices = all?.filter(({ online }) => online);
     if (!devices) return;
     const [latest] = devices.toSorted((a, b) => b.lastSeenAt - a.lastSeenAt);
-    this.#set({ devices, deviceId: latest?.deviceId });
+    const last = devices.find(({ deviceId }) => deviceId === this.state.value.deviceId);
+    this.#set({ devices, deviceId: (last ?? latest)?.deviceId });
   }
 
   /** Not the one under which the page for an agent's prompt keeps what is typed there. */
-  #keptId(field: TypedField): string {
-    return `agentForm.${this.#agent?.id ?? 'new'}.${field}`;
+  #keptId(part: TypedField | 'choices'): string {
+    return `agentForm.${this.#agent?.id ?? 'new'}.${part}`;
   }
 
   #set(changes: Partial<AgentFormState>): void {

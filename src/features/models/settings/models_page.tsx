@@ -3,6 +3,7 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import { keptEdits } from '../../../data/kept_edits';
 import { OwnProviders } from '../../../data/models/own_providers';
 import { useMovingRows } from '../../../motion/list/moving_rows';
 import { RowCollapse } from '../../../motion/list/row_collapse';
@@ -26,7 +27,8 @@ const idOf = ({ id }: ProviderConfigView) => id;
 export function ModelsPage() {
   const client = useProvider(DataProviders.restClient);
   const reads = useProvider(DataProviders.steadyReads);
-  const own = useOwned(() => new OwnProviders(client, reads));
+  const kept = useProvider(keptEdits);
+  const own = useOwned(() => new OwnProviders(client, reads, kept));
   const { list } = own;
   const tests = useOwned(
     () => new ModelTests((providerId, modelId) => client.testProviderModel(providerId, modelId)),

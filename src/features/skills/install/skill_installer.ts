@@ -1,5 +1,5 @@
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
-import { MadeOnce } from '../../../data/made_once';
+import { type KeptCalls, MadeOnce } from '../../../data/made_once';
 import type { ProjectPagedList } from '../../../data/project_paged_list';
 import type { SkillItemView } from '../../../protocol/skill';
 import { keyOf } from '../skill_text';
@@ -15,17 +15,19 @@ type Installing = SkillPackage & { readonly file: string };
 /** The server refuses a skill that is there already, though its answer to the first call may have been lost. */
 export class SkillInstaller {
   readonly #list: ProjectPagedList<SkillItemView>;
-  readonly #once: MadeOnce<Installing, SkillItemView | undefined, ReadonlySet<string>>;
+  readonly #once: MadeOnce<Installing, SkillItemView | undefined, readonly string[]>;
 
   constructor(
     client: Pick<KelvoRestClient, 'installSkill' | 'pageSkills'>,
     list: ProjectPagedList<SkillItemView>,
+    kept: KeptCalls,
   ) {
     this.#list = list;
-    this.#once = new MadeOnce({
+    this.#once = new MadeOnce(kept, {
+      kind: 'skill',
       make: (skill) => client.installSkill(skill),
       idOf: (skill) => (skill ? keyOf(skill) : ''),
-      known: () => (list.nextCursor === undefined ? new Set(list.items.map(keyOf)) : undefined),
+      known: () => (list.nextCursor === undefined ? list.items.map(keyOf) : undefined),
       async find({ level, agentId }, known) {
         const { skills } = await client.pageSkills({ limit: 200 });
         return skills.filter(
@@ -33,7 +35,7 @@ export class SkillInstaller {
             !one.archived &&
             one.level === level &&
             one.agentId === agentId &&
-            !known.has(keyOf(one)),
+            !known.includes(keyOf(one)),
         );
       },
     });
