@@ -6,15 +6,19 @@ const app = journeyApp();
 
 async function openProject(): Promise<Page> {
   const page = await app.open();
+  await enterProject(page);
+  return page;
+}
+
+async function enterProject(page: Page): Promise<void> {
   await page.getByRole('button', { name: /^项目/ }).tap();
   await page
     .getByTestId(/^project-row-/)
     .first()
     .tap();
-  return page;
 }
 
-test('what was entered for a new task stays, also beyond a lost request and a tap beside the sheet', async () => {
+test('what was entered for a new task stays, also beyond a lost request, a tap beside the sheet and a new start', async () => {
   const page = await openProject();
   const plus = page.getByTestId('project-nav-new-task');
   const title = page.getByTestId('task-create-title');
@@ -33,8 +37,15 @@ test('what was entered for a new task stays, also beyond a lost request and a ta
   await plus.tap();
   expect(await title.inputValue()).toBe('整理九月数据');
   expect(await dependency.getAttribute('aria-checked')).toBe('true');
-  // It is made all the same, and once.
-  app.server.faults.lose('POST /api/projects/:projectId/tasks', 1);
+  // It is made all the same, and once, though the app is closed before the answer comes.
+  app.server.faults.hold('POST /api/projects/:projectId/tasks', 1);
+  await submit.tap();
+  const { tasks } = app.server.world;
+  await expect.poll(() => [...tasks.values()].at(-1)?.title).toBe('整理九月数据');
+  await page.reload();
+  await enterProject(page);
+  await plus.tap();
+  expect(await title.inputValue()).toBe('整理九月数据');
   await submit.tap();
   await page.getByText('已创建任务').waitFor();
   await title.waitFor({ state: 'detached' });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { FormDrafts } from './form_drafts';
-import { KeptEdits } from './kept_edits';
+import { testKeptEdits } from './testing/test_kept_edits';
 
 interface Access {
   readonly name: string;
@@ -9,12 +9,7 @@ interface Access {
 
 /** The forms of a new page on a device that has `stored`. */
 function open(stored: Map<string, string>) {
-  const kept = new KeptEdits({
-    put: (id, text) => void (text ? stored.set(id, text) : stored.delete(id)),
-    load: async () => new Map(stored),
-    clearOnLogout: async () => {},
-  });
-  return new FormDrafts<Access>(kept, 'access', 'key');
+  return new FormDrafts<Access>(testKeptEdits(stored), 'access', 'key');
 }
 
 test('what is entered waits for the next page, but for the secret: that is never stored', async () => {

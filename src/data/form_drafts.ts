@@ -38,6 +38,11 @@ export class FormDrafts<T extends object> {
     this.#kept.forget(this.#keptId(id));
   }
 
+  /** The next member has nothing to do with them. */
+  clear(): void {
+    this.#drafts.clear();
+  }
+
   #keep(id: string, draft: FormDraft<T>): void {
     if (this.#drafts.get(id) !== draft) return;
     const text = JSON.stringify({

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { ValueNotifier } from '../../../core/notifier';
 import { OrgSummaryLite } from '../../../protocol/organisation';
 import { ProjectView } from '../../../protocol/project';
 import { ProjectForm } from './project_form';
-import { ProjectTexts } from './project_texts';
+import type { ProjectTexts } from './project_texts';
 
 const old = ProjectView.of({ projectId: 'p', name: '官网' });
 const org = (id: string, status?: string) => OrgSummaryLite.of({ id, name: id, status });
@@ -14,7 +15,7 @@ function formFor(project?: ProjectView, orgs = async () => [org('gone', 'dissolv
     updateProject: vi.fn(async () => old),
   };
   const close = vi.fn();
-  const texts = new ProjectTexts(project?.name);
+  const texts = new ValueNotifier<Partial<ProjectTexts>>(project ? { name: project.name } : {});
   const form = new ProjectForm({ project, texts, repository, loadOrgs: orgs, close });
   return { form, repository, close };
 }

@@ -1,6 +1,7 @@
 import { apiMessage } from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import type { FormDraft } from '../../../data/form_drafts';
 import type { ProjectRepository } from '../../../data/projects/project_repository';
 import type { OrgSummaryLite } from '../../../protocol/organisation';
 import type { ProjectView } from '../../../protocol/project';
@@ -10,7 +11,7 @@ interface ProjectFormSetup {
   /** The one to rename; a new one without it. */
   readonly project?: ProjectView;
   /** What the member has typed so far; they go once the server has them. */
-  readonly texts: ProjectTexts;
+  readonly texts: FormDraft<ProjectTexts>;
   readonly repository: Pick<ProjectRepository, 'createProject' | 'updateProject'>;
   readonly loadOrgs: () => Promise<readonly OrgSummaryLite[]>;
   /** Closes the form, with the project if the server has changed or made one. */
@@ -27,14 +28,14 @@ export class ProjectForm {
   /** Those that a new project can belong to, once they are known. */
   readonly orgs = new ValueNotifier<readonly OrgSummaryLite[] | undefined>(undefined);
   /** The one that it will belong to: the first, unless the member picks another or none. */
-  readonly orgId = new ValueNotifier<string | undefined>(undefined);
+  readonly orgId: ValueNotifier<string | undefined>;
   readonly #setup: ProjectFormSetup;
   #orgsLoad: Promise<void> | undefined;
-  #picked = false;
   #disposed = false;
 
   constructor(setup: ProjectFormSetup) {
     this.#setup = setup;
+    this.orgId = new ValueNotifier(setup.texts.value.orgId ?? undefined);
   }
 
   /** Without an answer, the project can only be the member's own. */
@@ -45,30 +46,27 @@ export class ProjectForm {
       .then((all) => {
         const orgs = all.filter(({ status }) => status !== 'dissolved');
         this.orgs.value = orgs;
-        if (!this.#picked) this.orgId.value = orgs[0]?.id;
+        if (this.#setup.texts.value.orgId === undefined) this.orgId.value = orgs[0]?.id;
       });
     return this.#orgsLoad;
   }
 
-  get texts(): Readonly<Pick<ProjectTexts, 'name' | 'background'>> {
-    return this.#setup.texts;
+  get texts(): Pick<ProjectTexts, 'name' | 'background'> {
+    return { name: '', background: '', ...this.#setup.texts.value };
   }
 
   enterName(name: string): void {
-    this.#setup.texts.name = name;
+    this.#enter({ name });
     if (name.trim() !== '') this.nameError.value = undefined;
-    this.serverError.value = undefined;
   }
 
   enterBackground(background: string): void {
-    this.#setup.texts.background = background;
-    this.serverError.value = undefined;
+    this.#enter({ background });
   }
 
   pickOrg(orgId: string | undefined): void {
-    this.#picked = true;
     this.orgId.value = orgId;
-    this.serverError.value = undefined;
+    this.#enter({ orgId: orgId ?? null });
   }
 
   async submit(): Promise<void> {
@@ -87,7 +85,7 @@ export class ProjectForm {
     this.busy.value = true;
     try {
       const saved = await this.#save(name);
-      this.#setup.texts.clear();
+      this.#setup.texts.value = {};
       if (!this.#disposed) {
         this.busy.value = false;
         close(saved);
@@ -104,6 +102,12 @@ export class ProjectForm {
 
   dispose(): void {
     this.#disposed = true;
+  }
+
+  #enter(changes: Partial<ProjectTexts>): void {
+    const { texts } = this.#setup;
+    texts.value = { ...texts.value, ...changes };
+    this.serverError.value = undefined;
   }
 
   async #save(name: string): Promise<ProjectView> {

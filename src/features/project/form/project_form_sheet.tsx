@@ -3,6 +3,7 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import type { FormDraft } from '../../../data/form_drafts';
 import { projectRepository } from '../../../data/projects/project_providers';
 import { usePage } from '../../../motion/pages/page_context';
 import type { ProjectView } from '../../../protocol/project';
@@ -10,11 +11,17 @@ import { FormSheet } from '../../../widgets/forms/form_sheet';
 import { ProjectForm } from './project_form';
 import { ProjectFormFields } from './project_form_fields';
 import { ProjectOrgPick } from './project_org_pick';
-import { newProjectTexts, ProjectTexts } from './project_texts';
+import type { ProjectTexts } from './project_texts';
+
+interface ProjectFormSheetProps {
+  readonly texts: FormDraft<ProjectTexts>;
+  /** The one to rename. */
+  readonly project?: ProjectView;
+}
 
 /** Creates a project or renames one; closes with what the server made of it. */
-export function ProjectFormSheet({ project }: { project?: ProjectView }) {
-  const form = useForm(project);
+export function ProjectFormSheet({ texts, project }: ProjectFormSheetProps) {
+  const form = useForm({ texts, project });
   const busy = useValue(form.busy);
   const [picksOrg, setPicksOrg] = useState(false);
   const name = useRef<HTMLInputElement>(null);
@@ -54,16 +61,15 @@ export function ProjectFormSheet({ project }: { project?: ProjectView }) {
   );
 }
 
-function useForm(project: ProjectView | undefined): ProjectForm {
+function useForm({ texts, project }: ProjectFormSheetProps): ProjectForm {
   const page = usePage<ProjectView>();
   const repository = useProvider(projectRepository);
   const client = useProvider(DataProviders.restClient);
-  const typed = useProvider(newProjectTexts);
   const form = useOwned(
     () =>
       new ProjectForm({
         project,
-        texts: project ? new ProjectTexts(project.name) : typed.current,
+        texts,
         repository,
         loadOrgs: () => client.listMyOrgs(),
         close: (saved) => page?.pop(saved),

@@ -7,7 +7,7 @@ import { keyOrderDiff } from '../../../motion/list/key_order_diff';
 import { ListFlip } from '../../../motion/list/list_flip';
 import { RowGhost } from '../../../motion/list/row_ghost';
 import { useRowLeave } from '../../../motion/list/row_leave';
-import { usePageStack, useRootStack } from '../../../motion/pages/page_context';
+import { usePageStack } from '../../../motion/pages/page_context';
 import { ArrivalGate, alone } from '../../../motion/settle_in';
 import { SkeletonSwap } from '../../../motion/skeleton';
 import type { ProjectView } from '../../../protocol/project';
@@ -17,7 +17,7 @@ import { ContactsNavScaffold, useBarHeading } from '../../../widgets/pages/conta
 import { ProjectLaneMore } from '../../../widgets/rows/project_lane_more';
 import { TabBarBottomReserve } from '../../../widgets/tab_bar/tab_bar_bottom_reserve';
 import { useTabScrollTop } from '../../../widgets/tab_bar/tab_scroll_top';
-import { openProjectForm } from '../form/open_project_form';
+import { useNewProject } from '../form/open_project_form';
 import type { ProjectsTabProps } from '../open';
 import { projectBeside } from '../project_beside';
 import { projectOpener } from '../project_opener';
@@ -31,7 +31,7 @@ const openDelay = 280;
 /** Every project that the member can see. */
 export function ProjectListPage({ scrollToTopSignal, pad }: ProjectsTabProps) {
   const stack = usePageStack();
-  const root = useRootStack();
+  const newProject = useNewProject();
   const opener = useProvider(projectOpener);
   const beside = useProvider(projectBeside);
   const [created, setCreated] = useState<ProjectView>();
@@ -42,7 +42,7 @@ export function ProjectListPage({ scrollToTopSignal, pad }: ProjectsTabProps) {
   const openTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(openTimer.current), []);
   const create = async () => {
-    const project = await openProjectForm(root);
+    const project = await newProject();
     if (!project) return;
     setCreated(project);
     clearTimeout(openTimer.current);

@@ -9,10 +9,12 @@ import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
 import { useReports } from '../../../widgets/overlays/use_reports';
+import { newTaskForms } from './new_task_forms';
 
 /** Opens the sheet for a new task, once what it offers to choose from is there. */
 export function NewTaskButton({ projectId }: { projectId: string }) {
   const repository = useProvider(projectRepository);
+  const forms = useProvider(newTaskForms);
   const stack = useRootStack();
   const reports = useReports();
   const noteTap = useTapPlace();
@@ -22,11 +24,14 @@ export function NewTaskButton({ projectId }: { projectId: string }) {
     setBusy(true);
     const isInSight = noteTap();
     try {
-      const [{ newTaskRoute }, openTasks] = await Promise.all([
+      const [{ newTaskRoute }, openTasks, form] = await Promise.all([
         import('./new_task_sheet'),
         repository.pageOpenTasks(projectId),
+        forms.of(projectId),
       ]);
-      if (isInSight()) stack.open(newTaskRoute({ projectId, openTasks }));
+      if (!isInSight()) return;
+      form.begin(openTasks);
+      stack.open(newTaskRoute({ projectId, form }));
     } catch (error) {
       reports.failed(apiMessage(error) ?? '没能载入项目，请检查网络后重试');
     } finally {

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { ValueNotifier } from '../../../core/notifier';
 import { ProjectHome } from '../../../protocol/project';
 import { ProjectLanePage } from '../../../protocol/project_lane';
 import { ProjectTaskView } from '../../../protocol/project_task';
 import type { ProjectTaskDraft } from '../../../protocol/project_task_edit';
-import { NewTaskForm } from './new_task_form';
+import { type NewTaskEntries, NewTaskForm } from './new_task_form';
 
 const pageOf = (ids: string, nextCursor?: string) =>
   ProjectLanePage.of({
@@ -21,7 +22,8 @@ function formOf(home?: object) {
     cachedHome: () => home && ProjectHome.fromJson(home),
   };
   const onCreated = vi.fn();
-  const form = new NewTaskForm({ projectId: 'p', repository, onCreated });
+  const entries = new ValueNotifier<Partial<NewTaskEntries>>({});
+  const form = new NewTaskForm({ projectId: 'p', entries, repository, onCreated });
   return { form, repository, onCreated };
 }
 

@@ -1,16 +1,31 @@
 import { apiMessage } from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import type { FormDraft } from '../../../data/form_drafts';
 import type { ProjectRepository } from '../../../data/projects/project_repository';
 import type { ProjectLanePage } from '../../../protocol/project_lane';
-import type { ProjectTaskView } from '../../../protocol/project_task';
+import { ProjectTaskView } from '../../../protocol/project_task';
 import type { ProjectTaskDraft } from '../../../protocol/project_task_edit';
 import type { ProjectPerson } from '../people/project_people';
 import { OpenTasks } from './open_tasks';
 import { titleTrouble } from './task_title';
 
+/** What the member has entered. */
+export interface NewTaskEntries {
+  readonly title: string;
+  readonly content: string;
+  readonly assignee: ProjectPerson;
+  readonly parallel: boolean;
+  readonly limitMinutes: number;
+  readonly holdAfterDone: boolean;
+  /** What a row shows of each task that must be done first. */
+  readonly after: readonly Pick<ProjectTaskView, 'taskId' | 'title' | 'status' | 'assigneeId'>[];
+}
+
 interface NewTaskSetup {
   readonly projectId: string;
+  /** Where it waits for the next page. */
+  readonly entries: FormDraft<NewTaskEntries>;
   readonly repository: Pick<
     ProjectRepository,
     'createProjectTask' | 'pageOpenTasks' | 'cachedHome'
@@ -21,14 +36,14 @@ interface NewTaskSetup {
 
 /** What the member enters for a new task, and how it reaches the server. */
 export class NewTaskForm {
-  title = '';
-  content = '';
-  readonly assignee = new ValueNotifier<ProjectPerson | undefined>(undefined);
+  title: string;
+  content: string;
+  readonly assignee: ValueNotifier<ProjectPerson | undefined>;
   /** May run beside other tasks of its assignee. */
-  readonly parallel = new ValueNotifier(false);
-  readonly limitMinutes = new ValueNotifier<number | undefined>(undefined);
+  readonly parallel: ValueNotifier<boolean>;
+  readonly limitMinutes: ValueNotifier<number | undefined>;
   /** The tasks that wait for this one go on only when somebody has looked at it. */
-  readonly holdAfterDone = new ValueNotifier(false);
+  readonly holdAfterDone: ValueNotifier<boolean>;
   /** Those that must be done first are picked among them. */
   readonly openTasks: OpenTasks;
   readonly titleError = new ValueNotifier<string | undefined>(undefined);
@@ -38,11 +53,22 @@ export class NewTaskForm {
 
   constructor(setup: NewTaskSetup) {
     this.#setup = setup;
-    const { projectId, repository } = setup;
-    this.openTasks = new OpenTasks((cursor) => repository.pageOpenTasks(projectId, cursor));
+    const { projectId, repository, entries } = setup;
+    const { title = '', content = '', after = [], ...choices } = entries.value;
+    this.title = title;
+    this.content = content;
+    this.assignee = new ValueNotifier(choices.assignee);
+    this.parallel = new ValueNotifier(choices.parallel ?? false);
+    this.limitMinutes = new ValueNotifier(choices.limitMinutes);
+    this.holdAfterDone = new ValueNotifier(choices.holdAfterDone ?? false);
+    this.openTasks = new OpenTasks(
+      (cursor) => repository.pageOpenTasks(projectId, cursor),
+      after.map((task) => ProjectTaskView.of(task)),
+    );
     for (const choice of [this.assignee, this.parallel, this.limitMinutes, this.openTasks.picked]) {
-      choice.listen(() => this.#forgetServerError());
+      choice.listen(() => this.#changed());
     }
+    this.holdAfterDone.listen(() => this.#keep());
   }
 
   /** The server knows time limits. */
@@ -65,12 +91,12 @@ export class NewTaskForm {
   enterTitle(title: string): void {
     this.title = title;
     this.titleError.value = undefined;
-    this.#forgetServerError();
+    this.#changed();
   }
 
   enterContent(content: string): void {
     this.content = content;
-    this.#forgetServerError();
+    this.#changed();
   }
 
   /** The new task, or else one of the errors says what was wrong. */
@@ -108,6 +134,29 @@ export class NewTaskForm {
 
   get #home() {
     return this.#setup.repository.cachedHome(this.#setup.projectId);
+  }
+
+  #changed(): void {
+    this.#forgetServerError();
+    this.#keep();
+  }
+
+  #keep(): void {
+    const after = this.openTasks.pickedTasks.map(({ taskId, title, status, assigneeId }) => ({
+      taskId,
+      title,
+      status,
+      assigneeId,
+    }));
+    this.#setup.entries.value = {
+      title: this.title || undefined,
+      content: this.content || undefined,
+      assignee: this.assignee.value,
+      parallel: this.parallel.value || undefined,
+      limitMinutes: this.limitMinutes.value,
+      holdAfterDone: this.holdAfterDone.value || undefined,
+      after: after.length > 0 ? after : undefined,
+    };
   }
 
   #forgetServerError(): void {

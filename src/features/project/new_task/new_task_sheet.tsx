@@ -5,20 +5,18 @@ import { useValue } from '../../../core/use_value';
 import type { MotionRoute } from '../../../motion/pages/motion_route';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { usePage } from '../../../motion/pages/page_context';
-import type { ProjectLanePage } from '../../../protocol/project_lane';
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import { FormSheet } from '../../../widgets/forms/form_sheet';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import { projectPeople } from '../people/project_people';
 import { AssigneeList, type ProjectAssigneeChoice } from './assignee_list';
 import { NewTaskFields } from './new_task_fields';
-import { newTaskForms } from './new_task_forms';
+import type { NewTaskForm } from './new_task_form';
 import styles from './new_task_sheet.module.css';
 
 interface NewTaskProps {
   readonly projectId: string;
-  /** The first page of the tasks that a new one can wait for. */
-  readonly openTasks: ProjectLanePage;
+  readonly form: NewTaskForm;
 }
 
 /** Closes with the new task. */
@@ -29,17 +27,11 @@ export function newTaskRoute(props: NewTaskProps): MotionRoute<ProjectTaskView> 
   });
 }
 
-function ProjectTaskCreateSheet({ projectId, openTasks }: NewTaskProps) {
+function ProjectTaskCreateSheet({ projectId, form }: NewTaskProps) {
   const page = usePage<ProjectTaskView>();
   const toast = useToast();
   const isShown = useIsShown();
   const people = useProvider(projectPeople);
-  const forms = useProvider(newTaskForms);
-  const [form] = useState(() => {
-    const known = forms.of(projectId);
-    known.begin(openTasks);
-    return known;
-  });
   const busy = useValue(form.busy);
   const assignee = useValue(form.assignee);
   const title = useRef<HTMLInputElement>(null);

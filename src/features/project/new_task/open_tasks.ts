@@ -14,13 +14,23 @@ export class OpenTasks {
   readonly #fetch: (cursor: string) => Promise<TaskPage>;
   #nextCursor: string | undefined;
 
-  constructor(fetch: (cursor: string) => Promise<TaskPage>) {
+  /** `picked`: those of last time. */
+  constructor(
+    fetch: (cursor: string) => Promise<TaskPage>,
+    picked: readonly ProjectTaskView[] = [],
+  ) {
     this.#fetch = fetch;
+    this.shown.value = picked;
+    this.picked.value = picked.map(({ taskId }) => taskId);
+  }
+
+  get pickedTasks(): readonly ProjectTaskView[] {
+    return this.shown.value.filter(({ taskId }) => this.picked.value.includes(taskId));
   }
 
   /** Begins with the first page; what was picked before stays. */
   begin(page: TaskPage): void {
-    const picked = this.shown.value.filter(({ taskId }) => this.picked.value.includes(taskId));
+    const picked = this.pickedTasks;
     this.shown.value = [];
     this.#append(page.rows);
     this.#append(picked);
