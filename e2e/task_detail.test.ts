@@ -101,6 +101,37 @@ test('changes of the text are lost neither on the way back nor with the end of t
   await status(page).waitFor({ state: 'detached' });
 });
 
+test.each(['begins', 'vanishes'])(
+  'what was written before a new start can be copied out when the task %s meanwhile',
+  async (end) => {
+    const { next } = seedTask(`秋游${end}`);
+    const project = `秋游${end}`;
+    const page = await app.open();
+    await openTask(page, next, project);
+    await page.getByTestId('task-content-edit').tap();
+    const body = page.getByTestId('task-content-body');
+    await body.fill('竖版也要');
+    await page.reload();
+    const { world } = app.server;
+    if (end === 'begins') next.status = 'in_progress';
+    await openTask(page, next, project);
+    await status(page).waitFor();
+    if (end === 'begins') await page.getByTestId('task-content-edit').tap();
+    else {
+      world.tasks.delete(next.taskId);
+      tellTask(world, next, 'usr_demo', 'edited');
+    }
+    await expect.poll(() => body.inputValue()).toBe('竖版也要');
+    await page
+      .getByTestId('task-content-error')
+      .getByText(/复制出来/)
+      .waitFor();
+    await page.getByTestId('task-content-cancel').tap();
+    await body.waitFor({ state: 'detached' });
+    expect(await page.getByTestId('task-content-edit').count()).toBe(0);
+  },
+);
+
 test('on a tablet, a task opens in the pane of its project', async () => {
   const { task } = seedTask('义卖');
   const page = await app.open({ device: 'pad' });

@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
+import { ValueNotifier } from '../../../core/notifier';
+import type { FormDraft } from '../../../data/form_drafts';
 import { ProjectTaskView } from '../../../protocol/project_task';
-import { ProjectContentEdit } from './project_content_edit';
+import { ProjectContentEdit, type TaskText } from './project_content_edit';
 
-const editOf = () => new ProjectContentEdit({ title: '旧标题', content: '旧内容', contentRev: 3 });
+const old = { title: '旧标题', content: '旧内容', contentRev: 3 };
+const editOf = (task = old, draft: FormDraft<TaskText> = new ValueNotifier({})) =>
+  new ProjectContentEdit(task, draft);
 
 test('only what differs can be saved, added spaces included', () => {
   const edit = editOf();
@@ -41,7 +45,7 @@ test('what somebody else saved is written over at the second try; a task that ha
 });
 
 test('what is written during a save is left to be saved, upon the new text', () => {
-  const edit = new ProjectContentEdit({ title: '标题', content: '内容', contentRev: 1 });
+  const edit = editOf({ title: '标题', content: '内容', contentRev: 1 });
   edit.enterBody('内容一');
   const patch = edit.checked();
   edit.enterBody('内容一二');
@@ -49,4 +53,19 @@ test('what is written during a save is left to be saved, upon the new text', () 
   expect([edit.saved(saved), edit.canSave]).toEqual([false, true]);
   expect(edit.checked()).toEqual({ title: '标题', content: '内容一二', contentRev: 2 });
   expect(edit.saved({ ...saved, content: '内容一二', contentRev: 3 })).toBe(true);
+});
+
+test('the next page goes on with what was written, and what somebody else saved since is still asked about', () => {
+  const draft: FormDraft<TaskText> = new ValueNotifier({});
+  editOf(old, draft).enterBody('新内容');
+  const changed = { title: '旧标题', content: '别人写的', contentRev: 4 };
+  const next = editOf(changed, draft);
+  expect([next.body, next.canSave]).toEqual(['新内容', true]);
+  expect(next.checked()?.contentRev).toBe(3);
+  // It had arrived, though nobody heard of it.
+  const saved = { title: '旧标题', content: '新内容', contentRev: 4 };
+  const after = editOf(saved, draft);
+  expect([after.canSave, draft.value]).toEqual([false, {}]);
+  after.enterBody('新内容二');
+  expect(after.checked()?.contentRev).toBe(4);
 });

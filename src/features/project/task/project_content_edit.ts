@@ -1,9 +1,13 @@
 import type { RefObject } from 'react';
 import { ValueNotifier } from '../../../core/notifier';
+import type { FormDraft } from '../../../data/form_drafts';
 import type { ProjectTaskEditStale } from '../../../data/projects/project_repository';
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import type { ProjectTaskContentPatch } from '../../../protocol/project_task_edit';
 import { titleTrouble } from '../new_task/task_title';
+
+/** With the revision that the text is, or that its changes build upon. */
+export type TaskText = Pick<ProjectTaskView, 'title' | 'content' | 'contentRev'>;
 
 /**
  * What the member changes in a task's title and text, from "编辑" to "保存" or "取消". To save, the page sends what
@@ -19,15 +23,24 @@ export class ProjectContentEdit {
   readonly titleField: RefObject<HTMLInputElement | null> = { current: null };
   /** The row with the buttons: once it has scrolled away, the page pins another one. */
   readonly head: RefObject<HTMLDivElement | null> = { current: null };
+  readonly #draft: FormDraft<TaskText>;
   #base: Pick<ProjectTaskView, 'title' | 'content'>;
   /** What the changes build upon. */
   #revision: number;
 
-  constructor(task: Pick<ProjectTaskView, 'title' | 'content' | 'contentRev'>) {
+  /** Goes on with the `draft` of last time. */
+  constructor(task: TaskText, draft: FormDraft<TaskText>) {
+    this.#draft = draft;
     this.#base = task;
-    this.#revision = task.contentRev;
-    this.title = task.title;
-    this.body = task.content;
+    const written = { ...task, ...draft.value };
+    // What was sent last time did arrive, though the answer was lost.
+    const isSaved = isIn(task, written);
+    ({
+      title: this.title,
+      content: this.body,
+      contentRev: this.#revision,
+    } = isSaved ? task : written);
+    this.#compare();
   }
 
   /** Whether the task has begun, or even ended: then nothing can be saved any more. */
@@ -61,12 +74,12 @@ export class ProjectContentEdit {
   }
 
   /** Whether all that is written is in the task now. What came during the save is left to be saved. */
-  saved(task: Pick<ProjectTaskView, 'title' | 'content' | 'contentRev'>): boolean {
+  saved(task: TaskText): boolean {
     this.#base = task;
     this.#revision = task.contentRev;
     this.stale.value = undefined;
     this.#compare();
-    return this.title.trim() === task.title && this.body === task.content;
+    return isIn(task, { title: this.title, content: this.body });
   }
 
   /** The next save writes over what somebody else has saved meanwhile. */
@@ -78,7 +91,18 @@ export class ProjectContentEdit {
   #compare(): void {
     const { title, content } = this.#base;
     this.dirty.value = this.title !== title || this.body !== content;
+    this.#draft.value = this.dirty.value
+      ? { title: this.title, content: this.body, contentRev: this.#revision }
+      : {};
   }
+}
+
+/** The task has all of that by now. */
+export function isIn(
+  task: TaskText,
+  { title, content }: Pick<TaskText, 'title' | 'content'>,
+): boolean {
+  return title.trim() === task.title && content === task.content;
 }
 
 const troubleOf = (title: string) => titleTrouble(title, '标题不能为空');

@@ -1,11 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ValueNotifier } from '../../../core/notifier';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
 import { ProjectContentEdit } from './project_content_edit';
 import { ProjectContentEditSection } from './project_content_section';
 
 test('writing goes on at the end of the text; a title that won’t do gets the focus', async () => {
-  const edit = new ProjectContentEdit({ title: '标题', content: '内容', contentRev: 1 });
+  const edit = new ProjectContentEdit(
+    { title: '标题', content: '内容', contentRev: 1 },
+    new ValueNotifier({}),
+  );
   const onSave = vi.fn(() => edit.checked());
   const { screen } = await showOverlayApp(
     <ProjectContentEditSection edit={edit} isSaving={false} onCancel={() => {}} onSave={onSave} />,

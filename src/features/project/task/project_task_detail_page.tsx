@@ -27,7 +27,7 @@ export function ProjectTaskDetailPage({ projectId, taskId, fromChat = false }: P
     page.current?.querySelector('[data-testid="contacts-nav-back"]') ?? page.current;
   const editing = useContentEdit(controller, actions, backButton);
   // What the member is writing can at least be copied.
-  useLeaveWhenGone(controller, { fromChat: fromChat && !editing.edit });
+  useLeaveWhenGone(controller, { fromChat: fromChat && !editing.edit && !editing.begin });
   const snapshot = useValue(controller.snapshot);
   const failed = useValue(controller.failed);
   const task = snapshot?.task;

@@ -11,7 +11,7 @@ import {
 import type { ProjectTaskDetailController } from './project_task_detail_controller';
 import styles from './task_content_place.module.css';
 import { TaskPlace } from './task_place';
-import { canEdit, editedLineOf } from './task_section_data';
+import { editedLineOf } from './task_section_data';
 import type { ContentEditing } from './use_content_edit';
 
 interface ContentProps {
@@ -30,7 +30,7 @@ export function TaskContentPlace({
   const editedLine = editedLineOf(task, useToday());
   const shows = edit
     ? { isEdited: true }
-    : { taskId, content, editedLine, editable: canEdit(task) };
+    : { taskId, content, editedLine, editable: begin !== undefined };
   return (
     <TaskPlace shows={shows}>
       {() =>
@@ -41,7 +41,7 @@ export function TaskContentPlace({
             taskId={taskId}
             content={content}
             editedLine={editedLine}
-            onEdit={canEdit(task) ? begin : undefined}
+            onEdit={begin}
           />
         )
       }

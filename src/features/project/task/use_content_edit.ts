@@ -1,25 +1,34 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ValueNotifier } from '../../../core/notifier';
 import { useIsShown } from '../../../core/use_is_shown';
-import { useValue } from '../../../core/use_value';
+import { useProvider } from '../../../core/use_provider';
+import { useRead, useValue } from '../../../core/use_value';
+import { type FormDraft, FormDrafts } from '../../../data/form_drafts';
+import { keptEdits } from '../../../data/kept_edits';
 import { usePage, usePopGuard } from '../../../motion/pages/page_context';
 import { useProjectActionSheet } from '../menus/project_action_sheet';
 import type { TaskActions } from './act/use_task_actions';
-import { ProjectContentEdit } from './project_content_edit';
+import { isIn, ProjectContentEdit, type TaskText } from './project_content_edit';
 import type { ProjectTaskDetailController } from './project_task_detail_controller';
 import { canEdit } from './task_section_data';
 
 export interface ContentEditing {
   /** While the member changes the task's text. */
   readonly edit: ProjectContentEdit | undefined;
-  readonly begin: () => void;
+  /** Absent when there is nothing to change, nor anything left that was written last time. */
+  readonly begin: (() => void) | undefined;
   readonly save: () => Promise<void>;
   readonly cancel: (button: Element) => Promise<void>;
 }
 
 const clean = new ValueNotifier(false);
+const nothingWritten: FormDraft<TaskText> = new ValueNotifier({});
+const noText: TaskText = { title: '', content: '', contentRev: 0 };
 
-/** The task's text, while the member changes it. Nobody leaves the page with changes that are not saved unasked. */
+/**
+ * The task's text, while the member changes it. The way back asks before it drops what is not saved; however else the
+ * page goes, that waits for the next one.
+ */
 export function useContentEdit(
   controller: ProjectTaskDetailController,
   actions: Pick<TaskActions, 'saveContent'>,
@@ -35,6 +44,40 @@ export function useContentEdit(
     setEdit(next);
   };
 
+  const { taskId, snapshot } = controller;
+  const kept = useProvider(keptEdits);
+  const [drafts] = useState(() => new FormDrafts<TaskText>(kept, 'taskContent'));
+  const [draft, setDraft] = useState(nothingWritten);
+  useEffect(() => void drafts.of(taskId).then(setDraft), [drafts, taskId]);
+  const state = useValue(snapshot);
+  const task = state?.task;
+  const isLeft = useRead(
+    draft,
+    ({ value }) => 'title' in value && !isIn(task ?? noText, { ...noText, ...value }),
+  );
+  const begin = async () => {
+    const goesOn = await drafts.of(taskId);
+    if (current.current || !isShown()) return;
+    const next = new ProjectContentEdit(task ?? noText, goesOn);
+    if (task && !canEdit(task)) {
+      const message = '任务内容不能再改了，写好的可以复制出来';
+      next.rejected({ reason: 'started', message, task });
+    }
+    show(next);
+  };
+  const end = () => {
+    draft.value = {};
+    show(undefined);
+  };
+  const isGone = state !== undefined && task === undefined;
+  const copyOut = useEffectEvent(() => void begin());
+  useEffect(() => {
+    // Too late for good, as after a start.
+    const message = '任务已不在，写好的内容可以复制出来';
+    if (isGone) edit?.rejected({ reason: 'started', message, task: undefined });
+    if (isGone && isLeft) copyOut();
+  }, [edit, isGone, isLeft]);
+
   const mayDiscard = async (anchor: Element) => {
     const answer = await askAnything(anchor, {
       title: '任务书改了还没保存',
@@ -49,24 +92,14 @@ export function useContentEdit(
   const leave = async () => {
     const button = back();
     if (!button || !(await mayDiscard(button))) return;
-    show(undefined);
+    end();
     page?.pop();
   };
-  const state = useValue(controller.snapshot);
-  const isGone = state !== undefined && state.task === undefined;
-  useEffect(() => {
-    // Too late for good, as after a start.
-    const message = '任务已不在，写好的内容可以复制出来';
-    if (isGone) edit?.rejected({ reason: 'started', message, task: undefined });
-  }, [edit, isGone]);
   usePopGuard(!useValue(edit?.dirty ?? clean), () => void leave());
 
   return {
     edit,
-    begin: () => {
-      const { task } = controller;
-      if (!edit && task && canEdit(task)) show(new ProjectContentEdit(task));
-    },
+    begin: isLeft || (task && canEdit(task)) ? () => void begin() : undefined,
     save: async () => {
       const patch = !controller.busy.value && edit?.canSave ? edit.checked() : undefined;
       if (!patch || !edit) return;
@@ -74,13 +107,12 @@ export function useContentEdit(
       if (!isShown() || current.current !== edit) return;
       // What was typed stays, so that it can at least be copied.
       if (result.kind === 'stale') edit.rejected(result.stale);
-      else if (result.kind === 'saved' && (!controller.task || edit.saved(controller.task)))
-        show(undefined);
+      else if (result.kind === 'saved' && (!controller.task || edit.saved(controller.task))) end();
     },
     cancel: async (button) => {
       if (controller.busy.value || !edit) return;
       if (edit.canSave && !(await mayDiscard(button))) return;
-      show(undefined);
+      end();
     },
   };
 }
