@@ -63,6 +63,7 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await edit.tap();
   await page.getByLabel('昵称').fill('给错了');
   await page.getByRole('button', { name: '关闭' }).tap();
+  await page.getByRole('button', { name: '放弃修改' }).tap();
   await signature.waitFor({ state: 'detached' });
   await edit.tap();
   await signature.fill(' 慢慢来 ');

@@ -138,6 +138,7 @@ test('changes of a model and its provider wait for the next page until they are 
   expect(await name.inputValue()).toBe('换了名字');
   expect(await key.inputValue()).toBe('');
   await page.getByRole('button', { name: '关闭', exact: true }).tap();
+  await page.getByRole('button', { name: '放弃修改' }).tap();
   await name.waitFor({ state: 'detached' });
   await open();
   expect(await name.inputValue()).toBe(before);

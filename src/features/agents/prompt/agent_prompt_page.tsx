@@ -10,6 +10,7 @@ import { PreserveSwitcher } from '../../../motion/content_swap';
 import { ExitHold } from '../../../motion/exit_out';
 import { usePage, usePopGuard } from '../../../motion/pages/page_context';
 import { SkeletonBreath } from '../../../motion/skeleton';
+import { giveUpQuestion } from '../../../widgets/forms/give_up_question';
 import { SavedTag } from '../../../widgets/forms/text_edit_parts';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -122,14 +123,7 @@ function useLeave(controller: AgentPromptController): () => Promise<boolean> {
   const isShown = useIsShown();
   const dirty = useValue(controller.edit.dirty);
   const discard = async () => {
-    const agreed = await overlays.confirmDanger(
-      {
-        title: '放弃未保存的修改？',
-        message: '编辑内容尚未保存，放弃后本次修改将丢失。',
-        confirmLabel: '放弃修改',
-      },
-      controller.edit.dirty,
-    );
+    const agreed = await overlays.confirmDanger(giveUpQuestion, controller.edit.dirty);
     if (!agreed || !isShown()) return false;
     controller.discard();
     return true;

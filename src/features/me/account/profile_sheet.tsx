@@ -67,6 +67,7 @@ export function MeProfileSheet({
       actionLabel="保存"
       busy={form.busy}
       onAction={submit}
+      draft={draft}
       onGiveUp={onGiveUp}
     >
       <MeSheetGroup

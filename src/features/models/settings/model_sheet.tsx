@@ -98,6 +98,7 @@ export function ModelSheet({
       actionLabel={model ? '保存' : '创建'}
       busy={form.busy}
       onAction={submit}
+      draft={draft}
       onGiveUp={model && onGiveUp}
       testIds={modelsSheetIds}
     >

@@ -71,6 +71,7 @@ export function ProviderSheet({
       actionLabel={provider ? '保存' : '创建'}
       busy={form.busy}
       onAction={submit}
+      draft={draft}
       onGiveUp={provider && onGiveUp}
       testIds={modelsSheetIds}
     >
