@@ -31,6 +31,7 @@ const search = new ChatSearch({
 });
 const newTask = new NewTaskForm({
   projectId: 'p',
+  entries: new ValueNotifier({}),
   repository: { createProjectTask: never, pageOpenTasks: never, cachedHome: () => undefined },
   onCreated: () => {},
 });

@@ -4,7 +4,8 @@ import type { Message } from '../../protocol/message';
 import type { KelvoRestClient } from '../api/kelvo_rest_client';
 import type { ChannelRepository } from '../channels/channel_repository';
 import * as DataProviders from '../data_providers';
-import { MadeOnce } from '../made_once';
+import { keptEdits } from '../kept_edits';
+import { type KeptCalls, MadeOnce } from '../made_once';
 
 interface Forward {
   readonly message: Pick<Message, 'id' | 'msgType' | 'text' | 'media' | 'ts'>;
@@ -15,12 +16,14 @@ interface ForwardsSetup {
   readonly client: Pick<KelvoRestClient, 'forwardMessage' | 'fetchMessages'>;
   readonly channels: Pick<ChannelRepository, 'channels'>;
   readonly memberId: () => string | undefined;
+  readonly kept: KeptCalls;
 }
 
 /** Sends messages on to other chats. The server answers without the new message. */
 export class Forwards extends MadeOnce<Forward, Message | undefined, number> {
-  constructor({ client, channels, memberId }: ForwardsSetup) {
-    super({
+  constructor({ client, channels, memberId, kept }: ForwardsSetup) {
+    super(kept, {
+      kind: 'forward',
       async make({ message, channelId }) {
         await client.forwardMessage(message.id, channelId);
         return undefined;
@@ -52,6 +55,7 @@ export const forwards: Provider<Forwards> = provider('forwards', (ref) => {
     client: ref.get(DataProviders.restClient),
     channels: ref.get(DataProviders.channelRepository),
     memberId: DataProviders.memberId(ref),
+    kept: ref.get(keptEdits),
   });
   DataProviders.onSignOut(ref, () => forwards.clear());
   return forwards;
