@@ -77,9 +77,30 @@ const hashOf = (content: string | Uint8Array) =>
 
 export default defineConfig({
   plugins: [react({ compiler: true }), gallery, firstPaint, importWithFiles, appFiles],
-  // The app is used in current phone browsers and their web views.
+  css: {
+    postcss: {
+      plugins: [
+        {
+          postcssPlugin: 'centre-blocks',
+          Declaration: {
+            // Chromium before 123 does so in grids alone.
+            'align-content': (it) => {
+              const { value, parent: rule } = it;
+              if (value !== 'center' || rule?.type !== 'rule') return;
+              const others = rule.nodes.map(String);
+              if (others.some((other) => /^display: (?!block)/.test(other))) return;
+              const asGrid = rule.clone({ nodes: [it.clone({ prop: 'display', value: 'grid' })] });
+              const params = 'not (field-sizing: content)';
+              rule.after({ name: 'supports', params, nodes: [asGrid], source: rule.source });
+            },
+          },
+        },
+      ],
+    },
+  },
+  // The oldest browser and web view that the app is whole in: see ARCHITECTURE.md.
   build: {
-    target: 'chrome123',
+    target: 'chrome114',
     outDir: 'dist',
     modulePreload: {
       polyfill: false,

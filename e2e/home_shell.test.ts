@@ -209,7 +209,7 @@ test('what the first screen needs of our code stays small', async () => {
   counts = false;
   const loaded = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
   expect(loaded).toBeGreaterThan(50_000);
-  expect(loaded).toBeLessThan(165_000);
+  expect(loaded).toBeLessThan(167_000);
 });
 
 test('what comes onto a page, or leaves it, does not restyle the rest', async () => {

@@ -1,5 +1,7 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
@@ -73,4 +75,29 @@ test('a first file that came in half is not run, but fetched anew', async () => 
       ),
   });
   await page.locator('[data-row]').first().waitFor();
+});
+
+test('a first file that breaks off twice on its way is fetched once more', async () => {
+  const line = createServer((_request, response) => {
+    response.writeHead(200, { 'content-type': 'text/javascript', 'content-length': 100 });
+    response.write('half', () => response.destroy());
+  }).listen(0);
+  onTestFinished(() => void line.close());
+  const { port } = line.address() as AddressInfo;
+  const url = `http://localhost:${port}/`;
+  const page = await app.open({
+    prepare: (page) =>
+      page.route('**/assets/index-*.js', (route) => route.continue({ url }), { times: 2 }),
+  });
+  await page.locator('[data-row]').first().waitFor();
+});
+
+test('a browser that is too old is told so, and does not begin', async () => {
+  const page = await app.open({
+    prepare: (page) =>
+      page.addInitScript(() => Reflect.deleteProperty(Array.prototype, 'toSorted')),
+  });
+  await page.getByText('浏览器版本过低，请更新浏览器或系统后再打开').waitFor();
+  await page.waitForLoadState();
+  expect(await page.locator('[data-row]').count()).toBe(0);
 });

@@ -9,7 +9,7 @@ import type { FastifyInstance } from 'fastify';
 const policy = [
   "default-src 'self'",
   // The script in index.html; the browser's console tells its new hash after a change.
-  "script-src 'self' 'sha256-NI7EOMCVEm7J9E6qYVda+dad5VPwvTGsm3QQb0wtbGw='",
+  "script-src 'self' 'sha256-xsTqoKfboLVKRHRalHuzabsBSzDwNNrSSKlavPgqqgM='",
   "object-src 'none'",
   "base-uri 'none'",
   "frame-ancestors 'none'",

@@ -87,11 +87,11 @@ function AppPages() {
   );
 }
 
-/** The colour tokens follow `color-scheme`; the system's bars follow the metas in index.html. */
+/** The colours and the system's bars follow what index.html has for each theme. */
 function useTheme(): void {
   const mode = useValue(useProvider(themePref));
   useLayoutEffect(() => {
-    document.documentElement.style.colorScheme = mode === 'system' ? 'light dark' : mode;
+    document.documentElement.dataset.theme = mode;
     const metas = document.querySelectorAll<HTMLMetaElement>('meta[name="theme-color"]');
     metas.forEach((meta, index) => {
       const theme = index === 0 ? 'light' : 'dark';

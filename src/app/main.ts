@@ -1,3 +1,4 @@
+import './older_browsers';
 import '../widgets/theme.css';
 import './page.css';
 import { startApp } from './start_app';

@@ -33,7 +33,7 @@ function tabStopsOf(panel: HTMLElement): HTMLElement[] {
 
 function isThere(element: HTMLElement): boolean {
   const isUsable = !element.matches(':disabled') && !isOutOfReach(element);
-  return isUsable && element.checkVisibility({ visibilityProperty: true });
+  return isUsable && element.checkVisibility({ checkVisibilityCSS: true });
 }
 
 function scrolls(element: HTMLElement): boolean {

@@ -83,8 +83,8 @@ const systemDark = systemSetting('(prefers-color-scheme: dark)');
 
 /** The member may have chosen a theme for the app alone. */
 function isDark(): boolean {
-  const { colorScheme } = document.documentElement.style;
-  return colorScheme === 'dark' || (colorScheme !== 'light' && systemDark.read());
+  const { theme } = document.documentElement.dataset;
+  return theme === 'dark' || (theme !== 'light' && systemDark.read());
 }
 
 function Cube() {

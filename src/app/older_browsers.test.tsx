@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { growFields } from './growing_fields';
+
+beforeAll(async () => {
+  Object.assign(AbortSignal, { any: undefined });
+  await vi.importActual('./older_browsers');
+  growFields();
+});
+
+test('a signal of several ends with the first of them, and for its reason', () => {
+  const [one, other] = [new AbortController(), new AbortController()];
+  const any = AbortSignal.any([one.signal, other.signal]);
+  expect(any.aborted).toBe(false);
+  other.abort('left');
+  one.abort('late');
+  expect(any.reason).toBe('left');
+  expect(AbortSignal.any([new AbortController().signal, one.signal]).reason).toBe('late');
+});
+
+test('a text field is as high as its text, and the page around it stays where it is', async () => {
+  const screen = await render(<Page />);
+  const field = screen.getByRole('textbox').element() as HTMLTextAreaElement;
+  const page = screen.getByTestId('page').element();
+  expect(field.offsetHeight).toBe(20 + 2 * 20);
+  await userEvent.type(field, '{Enter}三{Enter}四');
+  expect(field.offsetHeight).toBe(20 + 4 * 20);
+  page.scrollTop = page.scrollHeight;
+  const end = page.scrollTop;
+  field.setRangeText('。');
+  expect(page.scrollTop).toBe(end);
+  await userEvent.click(screen.getByRole('button'));
+  expect(field.offsetHeight).toBe(20 + 20);
+  // Each character on a line of its own.
+  field.value = '一二三';
+  field.style.width = '20px';
+  await expect.poll(() => field.offsetHeight).toBe(20 + 3 * 20);
+});
+
+function Page() {
+  const [text, setText] = useState('一\n二');
+  return (
+    <div data-testid="page" style={{ height: 60, overflow: 'auto' }}>
+      <textarea
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        style={{
+          display: 'block',
+          boxSizing: 'border-box',
+          padding: '10px 0',
+          border: 0,
+          font: '17px / 20px sans-serif',
+        }}
+      />
+      <button type="button" onClick={() => setText('')}>
+        发送
+      </button>
+    </div>
+  );
+}
