@@ -4,6 +4,7 @@ import type { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { devices, journeyApp } from './support/journey_app';
 import { pickFromMenu } from './support/pick_from_menu';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 
@@ -79,7 +80,8 @@ test('a picture and a quote wait with the words until the chat is opened again, 
   const page = await app.open();
   const chat = group();
   await enter(page, chat);
-  const message = chat.messages.findLast(({ text }) => text) ?? expect.unreachable();
+  const { world } = app.server;
+  const message = post(world, chat, world.user('usr_demo2'), { text: '哪一张？' });
   await pickFromMenu(page.locator(`[data-key="msg-${message.id}"]`), '引用回复');
   await stagePicture(page);
   await fieldOf(page).fill('这张');
@@ -221,6 +223,28 @@ test('what did not go out says so in the list, through a reconnect and a reload,
     .toEqual(['image', '好']);
   await page.goBack();
   await expect.poll(() => row.getByText('[发送失败]').count()).toBe(0);
+});
+
+test('the list leads to what did not go out, however much others have written since', async () => {
+  const page = await app.open();
+  const { faults, world } = app.server;
+  const chat = group();
+  await enter(page, chat);
+  faults.refuseSockets = true;
+  faults.dropSockets();
+  await fieldOf(page).fill('谁带伞？');
+  await fieldOf(page).press('Enter');
+  const resend = page.getByRole('button', { name: '重新发送' });
+  await resend.waitFor();
+  for (let i = 0; i < 120; i++) post(world, chat, world.user('usr_demo2'), { text: `第 ${i} 句` });
+  faults.clear();
+  await page.reload();
+  await page.locator(`[data-row="${chat.id}"]`).getByText('[发送失败]').tap();
+  await resend.waitFor();
+  await untilStill(page);
+  expect((await resend.boundingBox())?.y).toBeGreaterThan(0);
+  await resend.tap();
+  await expect.poll(() => chat.messages.at(-1)?.text).toBe('谁带伞？');
 });
 
 test('what arrived is sent, though its answer was lost with the page', async () => {

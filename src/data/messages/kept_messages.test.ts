@@ -48,8 +48,9 @@ function device() {
       memberId: () => memberId,
       area: 'unsent.',
     });
+    const unsentFiles = new UnsentFiles(files);
     const kept = new KeptMessages({
-      files: new UnsentFiles(files),
+      files: unsentFiles,
       storage,
       texts,
       messages,
@@ -83,8 +84,7 @@ function device() {
       queue.send({ channelId: 'c', text });
       return settled();
     };
-    const sendPicture = (text: string) => {
-      const file = new Blob(['png'], { type: 'image/png' });
+    const sendPicture = (text: string, file = new Blob(['png'], { type: 'image/png' })) => {
       queue.sendMedia({ channelId: 'c', file, name: 'a.png', msgType: 'image', text });
       return settled();
     };
@@ -104,7 +104,7 @@ function device() {
       for (const name of own) claimed.delete(name);
     };
     return {
-      ...{ messages, previews, kept, queue, frames, uploads },
+      ...{ messages, previews, kept, unsentFiles, queue, frames, uploads },
       ...{ send, sendPicture, confirm, load, shown, close, choose },
     };
   };
@@ -198,6 +198,24 @@ test('a picture whose upload the end of the page cut off can be sent again from 
   expect([`local-${clientMsgId}`, text]).toEqual([id, '看看']);
   await next.confirm(clientMsgId, copyOf('m1', text));
   expect(await stored()).toEqual([]);
+});
+
+test('a picture is not lost when the page ends as soon as it leaves its draft', async () => {
+  const { open, files } = device();
+  const first = await open();
+  const file = new Blob(['png'], { type: 'image/png' });
+  first.unsentFiles.keep('draft-1', file);
+  await settled();
+  const move = vi.spyOn(files, 'move').mockReturnValue(new Promise(() => {}));
+  await first.sendPicture('看看', file);
+  first.close();
+  move.mockRestore();
+
+  const next = await open();
+  await next.load();
+  const id = next.messages.messagesOf('c')[0]?.id ?? '';
+  expect(next.messages.localFileOf(id)?.size).toBe(3);
+  expect(await files.list('unsent_files')).toEqual([id]);
 });
 
 test.each([false, true])(

@@ -41,6 +41,8 @@ const KeptMessage = record({
   isFailed: flag(),
   /** The server does not take its file. */
   isRefused: flag(),
+  /** The name of its file in the draft that it comes from. */
+  fileBefore: optionalText(),
 });
 type KeptMessage = RecordOf<typeof KeptMessage>;
 
@@ -94,18 +96,20 @@ export class KeptMessages {
     const { echo, staged, isKept } = message;
     if (isKept) return;
     const isThere = messages.unsentOf(echo.id) !== undefined;
-    texts.put(echo.id, isThere ? JSON.stringify(recordOf(message)) : '');
     if (isThere && staged) files.keep(echo.id, staged.file);
     else files.drop(echo.id);
+    const fileBefore = staged && files.nameBefore(staged.file);
+    const kept = { ...recordOf(message), fileBefore };
+    texts.put(echo.id, isThere ? JSON.stringify(kept) : '');
   }
 
-  async #bringBack({ isFailed, isRefused, ...kept }: KeptMessage): Promise<void> {
+  async #bringBack({ isFailed, isRefused, fileBefore, ...kept }: KeptMessage): Promise<void> {
     const { files, messages, texts } = this.#setup;
     let { echo } = kept;
     const { id, media, text } = echo;
     let staged: UnsentMessage['staged'];
     if (media && LocalMediaUrl.unwrap(media.url) !== undefined) {
-      const file = await files.read(id, media.size);
+      const file = await files.read(id, media.size, fileBefore);
       if (file && !isRefused) {
         staged = { file: file.slice(0, file.size, media.mime), capWarm: true };
       } else {

@@ -14,6 +14,7 @@ export class UnsentFiles {
   /** By name: what is being done to the files that are here. */
   readonly #kept = new Map<string, Promise<unknown>>();
   readonly #names = new WeakMap<Blob, string>();
+  readonly #namesBefore = new WeakMap<Blob, string>();
 
   constructor(store: FileStore) {
     this.#store = store;
@@ -22,12 +23,18 @@ export class UnsentFiles {
   keep(name: string, file: Blob): void {
     const before = this.#names.get(file) ?? name;
     this.#names.set(file, name);
+    if (before !== name) this.#namesBefore.set(file, before);
     if (this.#kept.has(name)) return;
     const stored = this.#write(name, file, before).catch((error) => {
       warn(error);
       this.#kept.delete(name);
     });
     this.#kept.set(name, stored);
+  }
+
+  /** Where the file is as long as it has not got its present name. */
+  nameBefore(file: Blob): string | undefined {
+    return this.#namesBefore.get(file);
   }
 
   drop(name: string): void {
@@ -43,7 +50,9 @@ export class UnsentFiles {
   }
 
   /** What an earlier page stored, unless that is not all of the file. */
-  async read(name: string, size: number | undefined): Promise<File | undefined> {
+  async read(name: string, size: number | undefined, before?: string): Promise<File | undefined> {
+    // That page may have ended before the file got its name.
+    if (before) await this.#store.move(pathOf(before), pathOf(name)).catch(() => {});
     const file = await this.#store.read(pathOf(name));
     if (file?.size === size) this.#kept.set(name, Promise.resolve());
     else await this.#delete(name);

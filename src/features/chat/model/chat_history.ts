@@ -213,8 +213,8 @@ export class ChatHistory {
     if (this.historyFailed.value) await this.ensureHistory();
     if (isOver()) return 'superseded';
     if (!userId || !messages.history.isHistoryLoaded(channelId)) return 'failed';
-    if (messages.viewMessagesOf(channelId).some(isIt)) return 'located';
     if (isLocalOnly({ id: messageId })) return this.#locateUnsent(messageId, isOver);
+    if (messages.viewMessagesOf(channelId).some(isIt)) return 'located';
 
     const window = await messages.history
       .fetchContextWindow({ channelId, messageId, userId })
@@ -246,7 +246,14 @@ export class ChatHistory {
       if (isOver()) return 'superseded';
     }
     messages.history.exitWindow(channelId);
-    if (messages.viewMessagesOf(channelId).some(({ id }) => id === messageId)) return 'located';
+    const untilIt = () => {
+      const shown = messages.viewMessagesOf(channelId);
+      return shown.slice(0, shown.findIndex(({ id }) => id === messageId) + 1);
+    };
+    // Older messages that belong after it would push it out of sight as they come.
+    const lacksOlder = () => untilIt().length > 0 && untilIt().every(isLocalOnly);
+    while (lacksOlder() && (await this.loadOlderIfNeeded())) if (isOver()) return 'superseded';
+    if (untilIt().length > 0) return 'located';
     // The history has just shown that it arrived: there is nothing to send again.
     return messages.unsentOf(messageId) ? 'failed' : 'superseded';
   }
