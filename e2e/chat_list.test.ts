@@ -50,18 +50,14 @@ async function middleOf(page: Page, chat: Channel) {
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
 }
 
-/** Pulls the row to the left, and taps what lies behind it. */
+/** Pulls the row to the left with a quick finger, and soon taps what lies behind it. */
 async function swipeAndTap(page: Page, chat: Channel, action: string): Promise<void> {
-  const { down, move, up } = await finger(page);
+  const { swipe } = await finger(page);
   // After a touch the list holds its order for a moment, and only then moves its rows.
   await page.waitForTimeout(400);
   const { x, y } = await middleOf(page, chat);
-  await down(x, y);
-  for (let way = 10; way <= 160; way += 50) await move(x - way, y);
-  // Lifted in full flight, the browser would take the next tap only for one that stops the flight.
-  await page.waitForTimeout(150);
-  await up();
-  await rowOf(page, chat).getByRole('button', { name: action, exact: true }).click();
+  await swipe(x, y, -160);
+  await rowOf(page, chat).getByRole('button', { name: action, exact: true }).tap();
 }
 
 test('the first conversations show before those below the screen are made ready', async () => {
@@ -216,6 +212,21 @@ test('swiped rows are muted, pinned and deleted; what the server refuses is undo
   await swipeAndTap(page, chat, '删除');
   await row.waitFor({ state: 'detached' });
   await expect.poll(() => chat.members.get(me)?.hidden).toBe(true);
+});
+
+test('a conversation that a mouse has dragged open stays open', async () => {
+  const page = await app.open();
+  const chat = chatAt(3);
+  await rowOf(page, chat).waitFor();
+  const { x, y } = await middleOf(page, chat);
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x - 160, y, { steps: 8 });
+  await page.mouse.up();
+  // Longer than it would need to snap shut.
+  await page.waitForTimeout(400);
+  await rowOf(page, chat).getByRole('button', { name: '置顶', exact: true }).click();
+  await expect.poll(() => isPinned(chat)).toBe(true);
 });
 
 test('on a tablet, a long press offers the same in a menu, and all ways to show the list', async () => {

@@ -43,8 +43,6 @@ async function move(page: Page, ...ways: readonly (readonly [from: Point, to: Po
   for (let step = 1; step <= steps; step++) {
     await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step) });
   }
-  // Lifted in full flight, the browser would take the next tap only for one that stops the flight.
-  await page.waitForTimeout(150);
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   await devtools.detach();
 }
@@ -99,11 +97,13 @@ test.each(['phone', 'pad'] as const)(
     expect(await frame.boundingBox()).toEqual(before);
     expect(await frame.locator('img').isVisible()).toBe(true);
 
-    await frame.tap();
-    await picture.waitFor();
-    await page.goBack();
-    await picture.waitFor({ state: 'detached' });
-    await frame.waitFor();
+    for (const leave of [() => page.goBack(), () => page.keyboard.press('Escape')]) {
+      await frame.tap();
+      await picture.waitFor();
+      await leave();
+      await picture.waitFor({ state: 'detached' });
+      await frame.waitFor();
+    }
   },
 );
 

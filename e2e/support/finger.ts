@@ -3,11 +3,28 @@ import type { Page } from 'playwright';
 /** One finger on the screen, that stays there until it is lifted. */
 export async function finger(page: Page) {
   const devtools = await page.context().newCDPSession(page);
-  const touch = (type: string, touchPoints: { x: number; y: number }[]) =>
-    devtools.send('Input.dispatchTouchEvent', { type: type as 'touchStart', touchPoints });
+  const touch = (type: string, touchPoints: { x: number; y: number }[], timestamp?: number) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type: type as 'touchStart',
+      touchPoints,
+      timestamp,
+    });
   return {
     down: (x: number, y: number) => touch('touchStart', [{ x, y }]),
     move: (x: number, y: number) => touch('touchMove', [{ x, y }]),
     up: () => touch('touchEnd', []),
+    /**
+     * Sweeps sideways and is lifted in full motion. The events carry their own times, so a busy machine does not slow
+     * the finger down.
+     */
+    async swipe(x: number, y: number, way: number) {
+      const steps = 8;
+      const start = Date.now() / 1000;
+      await touch('touchStart', [{ x, y }], start);
+      for (let step = 1; step <= steps; step++) {
+        await touch('touchMove', [{ x: x + (way * step) / steps, y }], start + 0.016 * step);
+      }
+      await touch('touchEnd', [], start + 0.016 * steps);
+    },
   };
 }

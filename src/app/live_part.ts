@@ -4,6 +4,7 @@ import * as PlatformProviders from '../data/platform_providers';
 import { followSignIn } from '../data/sign_in_steps';
 import { refusedMessages } from '../features/chat/composer/refused_messages';
 import { themePref } from '../features/me/theme_pref';
+import { clickAfterDrags } from '../motion/taps_after_drags';
 import { TypingInSight } from '../widgets/keyboard/typing_in_sight';
 
 /** The live link and all that it feeds; also what nobody misses before the first screen stands. */
@@ -13,6 +14,7 @@ export function startLivePart(container: ProviderContainer): void {
   container.get(refusedMessages);
   const typing = new TypingInSight(container.get(PlatformProviders.windowMetrics));
   container.onDispose(() => typing.dispose());
+  container.onDispose(clickAfterDrags());
   noteTheme(container);
   followSignIn(container);
   container.get(DataProviders.liveLink).value = container.get(DataProviders.wsConnectionManager);

@@ -6,6 +6,8 @@ import styles from './page_stack_view.module.css';
 /** Milliseconds and pixels within which a further tap belongs to the one before. */
 const doubleTapTime = 300;
 const doubleTapRange = 24;
+/** A mouse that goes further than this with its button down is dragging, which ends with a click, too. */
+const slop = 8;
 
 /** What a finger came down on, and where. */
 interface Press {
@@ -58,7 +60,8 @@ export function useMeantTaps(stack: PageStack): void {
       hasChanged = false;
       if (!press || !hasMoved(press, click)) return;
       swallow(click);
-      press.button?.dispatchEvent(new MouseEvent('click', click));
+      const isDrag = Math.hypot(click.clientX - press.x, click.clientY - press.y) > slop;
+      if (!isDrag) press.button?.dispatchEvent(new MouseEvent('click', click));
     };
     window.addEventListener('pointerdown', onDown, true);
     window.addEventListener('click', onClick, true);

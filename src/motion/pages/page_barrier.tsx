@@ -1,9 +1,9 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react';
+import type { RefObject } from 'react';
 import { ValueNotifier } from '../../core/notifier';
 import { useValue } from '../../core/use_value';
 import type { RouteBarrier } from './motion_route';
-import { isOutOfReach } from './out_of_reach';
 import styles from './page_stack_view.module.css';
+import { useEscape } from './use_escape';
 
 const always = new ValueNotifier(true);
 
@@ -18,21 +18,7 @@ export function PageBarrier({
   onDismiss: () => void;
 }) {
   const dismissible = useValue(barrier.dismissible ?? always);
-  const dismiss = useEffectEvent(onDismiss);
-  useEffect(() => {
-    if (!dismissible) return;
-    // On the document, so that the views on the panel have had their turn.
-    const onKeyDown = (event: KeyboardEvent) => {
-      // Escape also ends the writing of a Chinese word.
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
-      if (isOutOfReach(ref.current)) return;
-      event.preventDefault();
-      dismiss();
-    };
-    document.addEventListener('keydown', onKeyDown);
-    return () => document.removeEventListener('keydown', onKeyDown);
-  }, [ref, dismissible]);
-
+  useEscape(ref, onDismiss, dismissible);
   return (
     <button
       ref={ref}

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import * as LocalMediaUrl from '../../../data/messages/local_media_url';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import type { PageEntry } from '../../../motion/pages/page_stack';
+import { useEscape } from '../../../motion/pages/use_escape';
 import { ChatViewerButtons } from '../../../widgets/viewer/chat_viewer_buttons';
 import { useViewerLook } from '../../../widgets/viewer/chat_viewer_look';
 import { ChatViewerPicture, useViewerHand } from '../../../widgets/viewer/chat_viewer_picture';
@@ -23,6 +24,7 @@ export function ChatImageViewer({
   const touched = useRef<HTMLDivElement>(null);
   const moved = useRef<HTMLDivElement>(null);
   const hand = useViewerHand(() => page.pop());
+  useEscape(root, () => page.pop());
   useLayoutEffect(() => {
     if (touched.current) return watchViewerTouches(touched.current, hand, () => page.pop());
   }, [hand, page]);

@@ -4,6 +4,7 @@ import { useRead, useValue } from '../../../core/use_value';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import type { PageEntry, PageStack } from '../../../motion/pages/page_stack';
+import { useEscape } from '../../../motion/pages/use_escape';
 import { watchDrag } from '../../../motion/pointer_drag';
 import { Pressable } from '../../../motion/pressable';
 import { useDuoTopBar } from '../../../widgets/duo/duo_top_bar';
@@ -57,6 +58,7 @@ function ChatVideoFullscreenPage({
   const root = useRef<HTMLDivElement>(null);
   const touched = useRef<HTMLButtonElement>(null);
   const moved = useRef<HTMLDivElement>(null);
+  useEscape(root, leave);
   const reduce = useMotionReduce();
   const stage = useStage(player);
   const pull = useVideoPull(touched, stage, leave);

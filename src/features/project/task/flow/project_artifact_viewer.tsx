@@ -3,6 +3,7 @@ import { useOwned } from '../../../../core/use_owned';
 import { useValue } from '../../../../core/use_value';
 import { useMotionReduce } from '../../../../motion/motion_scope';
 import type { PageEntry } from '../../../../motion/pages/page_stack';
+import { useEscape } from '../../../../motion/pages/use_escape';
 import { MessageMedia } from '../../../../protocol/message';
 import type { ProjectArtifactImage } from '../../../../protocol/project_artifact';
 import { useDuoTopBar } from '../../../../widgets/duo/duo_top_bar';
@@ -32,6 +33,7 @@ export function ProjectArtifactViewer({
   const root = useRef<HTMLDivElement>(null);
   const touched = useRef<HTMLDivElement>(null);
   const row = useRef<HTMLDivElement>(null);
+  useEscape(root, () => page.pop());
   const pager = useOwned(() => new ArtifactPager(images.length));
   const index = useValue(pager.index);
   const [isBarHidden, setIsBarHidden] = useState(false);
