@@ -1,4 +1,5 @@
 import type { Unsubscribe } from '../../core/notifier';
+import { watchTouches } from './watch_touches';
 
 /** A busy page hears late that its list still moves. */
 const restTime = 1000;
@@ -22,12 +23,9 @@ export function steadyScroll(scroller: HTMLElement): Unsubscribe {
   rows.observe(scroller, { childList: true, subtree: true });
   const ending = new AbortController();
   const options = { passive: true, signal: ending.signal };
-  const onTouch = ({ touches }: TouchEvent) => {
-    touching = touches.length > 0;
-  };
-  for (const type of ['touchstart', 'touchend', 'touchcancel'] as const) {
-    scroller.addEventListener(type, onTouch, options);
-  }
+  const stopTouches = watchTouches(scroller, (isTouched) => {
+    touching = isTouched;
+  });
   const onScroll = () => {
     // Not where it was put just now.
     if (scroller.scrollTop !== told) lastMove = performance.now();
@@ -35,6 +33,7 @@ export function steadyScroll(scroller: HTMLElement): Unsubscribe {
   scroller.addEventListener('scroll', onScroll, options);
   return () => {
     ending.abort();
+    stopTouches();
     rows.disconnect();
   };
 }

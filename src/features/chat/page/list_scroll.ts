@@ -1,6 +1,7 @@
 import { afterFrame } from '../../../core/after_frame';
 import { Emitter, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { steadyScroll } from '../../../motion/list/steady_scroll';
+import { watchTouches } from '../../../motion/list/watch_touches';
 import { MotionDriver } from '../../../motion/motion_driver';
 import * as MotionTokens from '../../../motion/motion_tokens';
 import type { ChatHistory } from '../model/chat_history';
@@ -61,21 +62,10 @@ export class ListScroll {
     const ending = new AbortController();
     const options = { passive: true, signal: ending.signal };
     scroller.addEventListener('scroll', () => this.#onScroll(), options);
-    const onTouch = (event: Event) => this.#onHand((event as TouchEvent).touches.length > 0);
-    scroller.addEventListener(
-      'touchstart',
-      (event) => {
-        onTouch(event);
-        // The row under the finger may go meanwhile; then only what was touched hears of the end.
-        for (const type of ['touchend', 'touchcancel']) {
-          event.target?.addEventListener(type, onTouch, options);
-        }
-      },
-      options,
-    );
     scroller.addEventListener('wheel', () => this.#onHand(false), options);
     const stops = [
       steadyScroll(scroller),
+      watchTouches(scroller, (touching) => this.#onHand(touching)),
       this.#glide.listen((offset) => {
         this.offset = offset;
       }),

@@ -177,6 +177,16 @@ test('a row that goes from under the finger does not keep the list held', async 
   await expect.poll(() => scroll.held).toBe(false);
 });
 
+test('a finger that rests beside the list does not hold it', async () => {
+  const { scroll, list } = await showChat();
+  const beside = new Touch({ identifier: 0, target: document.body });
+  const on = new Touch({ identifier: 1, target: list });
+  list.dispatchEvent(new TouchEvent('touchstart', { touches: [beside, on] }));
+  expect(scroll.held).toBe(true);
+  list.dispatchEvent(new TouchEvent('touchend', { touches: [beside] }));
+  await expect.poll(() => scroll.held).toBe(false);
+});
+
 test('an answer that grows does not lead back from a message that was looked up', async () => {
   const { world, scroll, list } = await showChat();
   list.dispatchEvent(new Event('scroll'));

@@ -1,10 +1,11 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import { ArriveFade } from '../../../motion/arrive_fade';
+import { watchTouches } from '../../../motion/list/watch_touches';
 import { useMotionReduce } from '../../../motion/motion_scope';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { usePageStack } from '../../../motion/pages/page_context';
@@ -109,22 +110,15 @@ function useLoad() {
 
 /** Tells the list while a finger is on it, also one that scrolls. */
 function TouchGuard({ list, children }: { list: NewFriendsList; children: ReactNode }) {
+  const rows = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!rows.current) return;
+    return watchTouches(rows.current, (touching) => {
+      list.touched = touching;
+    });
+  }, [list]);
   return (
-    <div
-      className={styles.list}
-      onTouchStart={({ target }) => {
-        list.touched = true;
-        const ending = new AbortController();
-        const release = ({ touches }: TouchEvent) => {
-          ending.abort();
-          if (touches.length === 0) list.touched = false;
-        };
-        // Heard on what was touched, because it may be gone by then.
-        for (const end of ['touchend', 'touchcancel'] as const) {
-          (target as HTMLElement).addEventListener(end, release, { signal: ending.signal });
-        }
-      }}
-    >
+    <div ref={rows} className={styles.list}>
       {children}
     </div>
   );
