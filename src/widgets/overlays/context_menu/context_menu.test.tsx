@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { quint } from '../../../motion/motion_tokens';
+import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { showOverlayApp, touch } from '../overlay_test_app';
 import type { ContextMenuLift } from './context_menu_lift';
 import { KelvoContextMenuPress } from './context_menu_press';
@@ -43,6 +44,23 @@ test('a long press opens the menu over a copy of the item, until a choice has be
   await choice.click();
   expect(await chosen).toBe('pin');
   expect([item.style.opacity, screen.getByText('设计组').elements().length]).toEqual(['', 1]);
+});
+
+test('who leaves the page with a finger still on it gets no menu', async () => {
+  const { screen, stack } = await showOverlayApp();
+  const onOpen = vi.fn();
+  const page = () => (
+    <KelvoContextMenuPress onOpen={onOpen}>
+      <p style={{ height: 72 }}>设计组</p>
+    </KelvoContextMenuPress>
+  );
+  void stack.push(MotionRoutes.push(page));
+  const row = await screen.getByText('设计组').findElement();
+  await expect.poll(() => stack.layers.value[0]?.phase).toBe('standing');
+  // The page is still on its way out when the press has become a long one.
+  row.addEventListener('pointerdown', () => setTimeout(() => stack.pop(), 350));
+  await touch(row, [{ y: 0, ms: 700 }]);
+  expect(onOpen).not.toHaveBeenCalled();
 });
 
 test('a tap anywhere else, the lifted item included, closes the menu without a choice', async () => {

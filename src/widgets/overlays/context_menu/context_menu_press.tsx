@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { afterFrame } from '../../../core/after_frame';
 import { ignoreTap } from '../../../motion/ignore_tap';
 import { useMotionReduce } from '../../../motion/motion_scope';
+import { isOutOfReach } from '../../../motion/pages/out_of_reach';
 import styles from './context_menu.module.css';
 import { ContextMenuLift } from './context_menu_lift';
 
@@ -66,7 +67,8 @@ function watchPresses(item: HTMLElement, onOpen: () => void): () => void {
   };
   const open = () => {
     release();
-    onOpen();
+    // The member has left the page with the finger still on it.
+    if (!isOutOfReach(item)) onOpen();
   };
   const onDown = (event: PointerEvent) => {
     release();
