@@ -128,6 +128,21 @@ test('pictures of a group are found page by page, also after a failure, and lead
   await seeIn(page, pictures?.at(-25) as Message);
 });
 
+test('a day that narrows the search can be cleared at once, also on a narrow phone', async () => {
+  const page = await app.open();
+  await page.setViewportSize({ width: 360, height: 780 });
+  await page.locator(`[data-row="${groupId}"]`).tap();
+  await page.getByRole('button', { name: '查找聊天记录' }).tap();
+  await page.getByRole('button', { name: '日期' }).tap();
+  await page.getByRole('dialog').getByRole('button', { name: /月1日/ }).first().tap();
+  const clear = page.getByTestId('chat-search-date-clear');
+  const end = async () => {
+    const { x = 0, width = 0 } = (await clear.boundingBox()) ?? {};
+    return x + width;
+  };
+  await expect.poll(end).toBeLessThanOrEqual(360);
+});
+
 test('on a tablet the search takes the place of the chat, and gives it back', async () => {
   const old = oldMessage();
   const page = await app.open({ device: 'pad' });

@@ -2,6 +2,7 @@ import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
+import { useMotionReduce } from '../../../motion/motion_scope';
 import { Pressable } from '../../../motion/pressable';
 import { ChatIcon, type ChatIconKind } from '../../../widgets/icons/chat_icon';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
@@ -29,6 +30,14 @@ export function FilterBar({
   );
   const { sender, day } = useValue(search.filters);
   const { pickSender, pickDay } = useFilterSheets(search, channelId, inPane);
+  const reduce = useMotionReduce();
+  const hasDay = day !== undefined;
+  useEffect(() => {
+    if (!hasDay || !row.current) return;
+    // What clears the day stands at the end, for which a phone may have no room.
+    const { scrollWidth: left } = row.current;
+    row.current.scrollTo({ left, behavior: reduce ? 'instant' : 'smooth' });
+  }, [hasDay, reduce]);
   return (
     <div ref={row} className={styles.bar}>
       <TypeControl search={search} />
