@@ -35,6 +35,14 @@ const fields: Readonly<Record<string, Way>> = {
       return page.getByPlaceholder('发消息…');
     },
   ],
+  'an answer to a decision': [
+    '消息',
+    async (page) => {
+      await page.locator('[data-row="ch_usr_demo_agent_aqi"]').tap();
+      await page.getByRole('button', { name: /件等你定，点开处理$/ }).tap();
+      return page.getByTestId('decision-input');
+    },
+  ],
   'the name of a group': [
     '消息',
     async (page) => {
