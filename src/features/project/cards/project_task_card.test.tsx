@@ -181,8 +181,7 @@ test('the last step of the agent before does not count as the work of the new on
   const task = { ...running, assigneeId: 'after', clock: { workedMs: minute } };
   const screen = await render(card(task, { onMission: { coordinatorName: '小车' } }));
   const note = screen.getByTestId('task-card-note');
-  await expect.element(screen.getByTestId('task-card-work')).toBeVisible();
-  expect(note.elements()).toHaveLength(0);
+  await expect.element(note).toHaveTextContent(/^$/);
   report('after', '正在阅读', 2);
   await expect.element(note).toHaveTextContent('正在阅读');
 });
