@@ -81,7 +81,20 @@ export default defineConfig({
     postcss: {
       plugins: [
         {
-          postcssPlugin: 'centre-blocks',
+          postcssPlugin: 'older-browsers',
+          AtRule: {
+            // Chromium 119 crashes when it reads a bare one from its cache again, that is, with each reload.
+            'starting-style': (it) => {
+              const { parent, source } = it;
+              if (parent?.type === 'atrule' && parent.toString().startsWith('@supports')) return;
+              it.replaceWith({
+                name: 'supports',
+                params: '(display: block)',
+                nodes: [it.clone()],
+                source,
+              });
+            },
+          },
           Declaration: {
             // Chromium before 123 does so in grids alone.
             'align-content': (it) => {
