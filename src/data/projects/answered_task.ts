@@ -8,11 +8,12 @@ import type { KelvoRestClient } from '../api/kelvo_rest_client';
  */
 export async function answeredTask(
   client: Pick<KelvoRestClient, 'getProjectTask'>,
-  { taskId, since, memberId, text }: TaskAnswer,
+  { taskId, since, memberId, option = '', text }: TaskAnswer,
 ): Promise<ProjectTaskView | undefined> {
   const task = await client.getProjectTask(taskId);
   const { lastInputReply: reply } = task;
-  return isReplyOf(reply, memberId, text) && reply.repliedAt >= since ? task : undefined;
+  const isIt = isReplyOf(reply, memberId, text) && reply.replyText.includes(option);
+  return isIt && reply.repliedAt >= since ? task : undefined;
 }
 
 interface TaskAnswer {
@@ -21,5 +22,7 @@ interface TaskAnswer {
   readonly since: number;
   /** Who is signed in. */
   readonly memberId: string;
+  /** The words of the chosen one. */
+  readonly option?: string;
   readonly text?: string;
 }

@@ -344,3 +344,13 @@ test('an open task is read again only when it may show what has changed', async 
   expect(await isReadAfter(() => start(world, before, me, false))).toBe(true);
   await until(() => expect(waitedFor).toEqual(['todo', 'todo', 'in_progress']));
 });
+
+test("what the member chose on their other device is not taken for this one's answer", async () => {
+  const task = makeTask('选颜色');
+  start(server.world, task, task.assigneeId ?? '', true);
+  ask(server.world, task, { text: '哪种？', options: ['红的', '蓝的'], targetId: me });
+  const asked = await projects.updateProjectTask(task.taskId, { limitMinutes: 30 });
+  await projects.replyTaskInputWith(task.taskId, { optionIndex: 0 });
+  expect(await projects.answeredTask(asked, { optionIndex: 1 })).toBeUndefined();
+  expect(await projects.answeredTask(asked, { optionIndex: 0 })).toBeDefined();
+});

@@ -178,13 +178,14 @@ export class ProjectRepository extends ProjectReads {
     return this.#written(await this.client.replyTaskInputWith(taskId, answer), { answered: true });
   }
 
-  /** The task as it is now, if the member's answer to it has arrived. */
+  /** The task as it is now, if the member's answer to it has arrived, and not another one from their other device. */
   answeredTask(
-    { taskId, waitingSince: since = 0 }: ProjectTaskView,
-    { text }: { text?: string },
+    { taskId, waitingSince: since = 0, inputOptions }: ProjectTaskView,
+    { optionIndex = -1, text }: { optionIndex?: number; text?: string },
   ): Promise<ProjectTaskView | undefined> {
     const memberId = this.memberId() ?? '';
-    return answeredTask(this.client, { taskId, since, memberId, text });
+    const option = inputOptions?.options[optionIndex];
+    return answeredTask(this.client, { taskId, since, memberId, option, text });
   }
 
   async cancelMission(missionId: string): Promise<MissionView> {
