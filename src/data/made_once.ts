@@ -1,6 +1,7 @@
 import { djb2 } from '../core/djb2';
 import { KelvoApiError } from '../core/kelvo_api_error';
 import { nowMs } from '../core/time_stamp_util';
+import { soonOrNever } from './answer_once';
 import type { KeptEdits } from './kept_edits';
 
 export type KeptCalls = Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
@@ -66,7 +67,7 @@ export class MadeOnce<Draft, Made, Known> {
       const isUnanswered = error instanceof KelvoApiError && error.isUnanswered;
       if (!isUnanswered && !earlier) this.#kept.forget(id);
       if (!isUnanswered || !doubt) throw error;
-      const made = await this.#find(draft, doubt).catch(() => undefined);
+      const made = await soonOrNever(this.#find(draft, doubt));
       if (!made) throw error;
       return this.#done(id, made);
     }

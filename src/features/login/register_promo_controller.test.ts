@@ -84,6 +84,15 @@ test('a code is asked about once, but again on sending when the server had put i
   expect(ask).toHaveBeenCalledTimes(2);
 });
 
+test('on a silent line the registration does not wait for the verdict', async () => {
+  const { promo } = promoWith({ KELVO: 'valid' }, 30_000);
+  promo.edit('kelvo');
+  const passed = vi.fn();
+  void promo.passes().then(passed);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(passed).toHaveBeenCalledWith(true);
+});
+
 test('a code that the registration itself refused stays refused until it is edited', async () => {
   const { promo, ask } = promoWith({ KELVO: 'valid' });
   promo.edit('kelvo');

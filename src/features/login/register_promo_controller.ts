@@ -2,6 +2,9 @@ import { KelvoApiError } from '../../core/kelvo_api_error';
 import { ValueNotifier } from '../../core/notifier';
 import * as MotionTokens from '../../motion/motion_tokens';
 
+/** Milliseconds that the registration waits for a verdict; it is refused for a wrong code anyway. */
+const longestCheck = 5000;
+
 /** What the server says of a promotion code; `limited`: it was asked too often to say anything. */
 export type RegisterPromoResult = 'valid' | 'invalid' | 'disabled' | 'limited';
 
@@ -68,7 +71,8 @@ export class RegisterPromoController extends ValueNotifier<
   /** Whether the form can be sent with this code. Only here is the server asked again after `limited`. */
   async passes(): Promise<boolean> {
     if (this.value === 'limited') this.#settle(undefined, undefined);
-    await this.check();
+    const patience = new Promise((resolve) => setTimeout(resolve, longestCheck));
+    await Promise.race([this.check(), patience]);
     return !isRefusal(this.value);
   }
 

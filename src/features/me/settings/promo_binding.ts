@@ -1,5 +1,6 @@
 import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { soonOrNever } from '../../../data/answer_once';
 import type { PromoBackfillView } from '../../../protocol/my_settings';
 import type { KelvoOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import type { Reports } from '../../../widgets/overlays/use_reports';
@@ -76,9 +77,7 @@ export class PromoBinding {
       } catch (error) {
         failure = error;
         const isUnanswered = error instanceof KelvoApiError && error.isUnanswered;
-        const now = isUnanswered
-          ? await client.getPromoBackfill().catch(() => undefined)
-          : undefined;
+        const now = isUnanswered ? await soonOrNever(client.getPromoBackfill()) : undefined;
         if (now?.state === 'bound') view = now;
       }
       return undefined;
