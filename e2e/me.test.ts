@@ -13,46 +13,63 @@ async function openTab(options?: OpenOptions): Promise<Page> {
   return page;
 }
 
-/** Two fingers go apart on the screen. */
-async function spread(page: Page) {
+/** Two fingers on the screen go apart, or together. */
+async function pinch(page: Page, from: number, to: number) {
   const devtools = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...xs: number[]) =>
     devtools.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: xs.map((x, id) => ({ x, y: 400, id })),
     });
-  await touch('touchStart', 160, 230);
-  for (let way = 10; way <= 70; way += 10) await touch('touchMove', 160 - way, 230 + way);
+  const steps = 7;
+  await touch('touchStart', 195 - from, 195 + from);
+  for (let step = 1; step <= steps; step++) {
+    const reach = from + ((to - from) * step) / steps;
+    await touch('touchMove', 195 - reach, 195 + reach);
+  }
   await touch('touchEnd');
+}
+
+/** Leads to the page on which the picture is cut out. */
+async function choosePicture(page: Page) {
+  await page.getByRole('button', { name: '更换头像' }).tap();
+  const choosing = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: '从相册选择' }).tap();
+  const buffer = drawPicture('me', 900, 600);
+  await (await choosing).setFiles({ name: 'me.png', mimeType: 'image/png', buffer });
+  return page.getByTestId('crop-stage').locator('img');
 }
 
 test('a picture is chosen, zoomed with two fingers and becomes the avatar, also after a failure', async () => {
   const { faults, world } = app.server;
   const page = await openTab();
   const old = world.user('usr_demo').avatar;
-  const choose = async () => {
-    await page.getByRole('button', { name: '更换头像' }).tap();
-    const choosing = page.waitForEvent('filechooser');
-    await page.getByRole('button', { name: '从相册选择' }).tap();
-    const buffer = drawPicture('me', 900, 600);
-    await (await choosing).setFiles({ name: 'me.png', mimeType: 'image/png', buffer });
-    return page.getByTestId('crop-stage').locator('img');
-  };
-  const picture = await choose();
+  const picture = await choosePicture(page);
   const before = (await picture.boundingBox())?.width ?? 0;
-  await spread(page);
+  await pinch(page, 35, 105);
   expect((await picture.boundingBox())?.width).toBeGreaterThan(before * 2);
   faults.fail('/api/upload', 503, {}, 1);
   await page.getByRole('button', { name: '完成' }).tap();
   await page.getByText('没能更换头像：服务器暂时出了问题，请稍后重试').waitFor();
   expect(world.user('usr_demo').avatar).toBe(old);
 
-  await choose();
+  await choosePicture(page);
   await page.getByRole('button', { name: '完成' }).tap();
   const avatar = page.getByRole('button', { name: '更换头像' }).locator('img[data-loaded]').last();
   const sizeOf = (image: HTMLImageElement) => image.naturalWidth;
   await expect.poll(() => avatar.evaluate(sizeOf)).toBe(512);
   expect(world.user('usr_demo').avatar).not.toBe(old);
+});
+
+test('a page that was enlarged before can be made small again over a picture', async () => {
+  const page = await openTab();
+  await (await choosePicture(page)).waitFor();
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setPageScaleFactor', { pageScaleFactor: 2 });
+  const scale = () => page.evaluate(() => window.visualViewport?.scale);
+  await expect.poll(scale).toBe(2);
+  await pinch(page, 105, 35);
+  await expect.poll(scale).toBe(1);
 });
 
 test('a new signature shows, a wrong password is told, a new one ends the sign-in', async () => {

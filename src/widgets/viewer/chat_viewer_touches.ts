@@ -56,6 +56,13 @@ class ViewerTouches {
     element.addEventListener('pointermove', (event) => this.#onMove(event), { signal });
     element.addEventListener('pointerup', (event) => this.#onUp(event), { signal });
     element.addEventListener('pointercancel', (event) => this.#onUp(event), { signal });
+    const seen = window.visualViewport;
+    // Over a page that was enlarged, two fingers make that small again first.
+    const yieldToPage = () => {
+      element.style.touchAction = seen && seen.scale > 1 ? 'manipulation' : '';
+    };
+    yieldToPage();
+    seen?.addEventListener('resize', yieldToPage, { signal });
   }
 
   dispose(): void {
