@@ -229,6 +229,26 @@ test('a conversation that a mouse has dragged open stays open', async () => {
   await expect.poll(() => isPinned(chat)).toBe(true);
 });
 
+test('a tap that stops the flying list opens nothing, also soon after a row was swiped', async () => {
+  const page = await app.open();
+  const chat = chatAt(1);
+  await rowOf(page, chat).waitFor();
+  await expect.poll(() => app.server.faults.sockets.size).toBe(1);
+  const { x, y } = await middleOf(page, chat);
+  const { swipe, down, up } = await finger(page);
+  for (const way of [-160, 160]) {
+    await swipe(x, y, way);
+    await page.waitForTimeout(300);
+  }
+  await swipe(x, 650, 0, -320);
+  await page.waitForTimeout(200);
+  await down(x, 500);
+  await up();
+  // Longer than it takes to open a chat.
+  await page.waitForTimeout(500);
+  expect(await page.getByPlaceholder('发消息…').count()).toBe(0);
+});
+
 test('on a tablet, a long press offers the same in a menu, and all ways to show the list', async () => {
   const page = await app.open({ device: 'pad' });
   const chat = chatAt(2);

@@ -14,15 +14,17 @@ export async function finger(page: Page) {
     move: (x: number, y: number) => touch('touchMove', [{ x, y }]),
     up: () => touch('touchEnd', []),
     /**
-     * Sweeps sideways and is lifted in full motion. The events carry their own times, so a busy machine does not slow
-     * the finger down.
+     * Sweeps sideways, or up and down, and is lifted in full motion. The events carry their own times, so a busy machine
+     * does not slow the finger down.
      */
-    async swipe(x: number, y: number, way: number) {
+    async swipe(x: number, y: number, way: number, wayDown = 0) {
       const steps = 8;
       const start = Date.now() / 1000;
       await touch('touchStart', [{ x, y }], start);
       for (let step = 1; step <= steps; step++) {
-        await touch('touchMove', [{ x: x + (way * step) / steps, y }], start + 0.016 * step);
+        const part = step / steps;
+        const at = { x: x + way * part, y: y + wayDown * part };
+        await touch('touchMove', [at], start + 0.016 * step);
       }
       await touch('touchEnd', [], start + 0.016 * steps);
     },

@@ -43,9 +43,13 @@ export function clickAfterDrags(): Unsubscribe {
   };
   const ending = new AbortController();
   const { signal } = ending;
-  // A list that scrolls takes its finger over: then there is no `pointerup`, and a tap only stops it.
+  // A list that scrolls takes its finger over, and the next tap only stops it.
+  const onCancel = () => {
+    thrownAt = Number.NEGATIVE_INFINITY;
+  };
   window.addEventListener('pointerdown', onDown, { signal, capture: true });
   window.addEventListener('pointerup', onUp, { signal, capture: true });
+  window.addEventListener('pointercancel', onCancel, { signal, capture: true });
   window.addEventListener('touchend', onTouchEnd, { signal, passive: false });
   return () => ending.abort();
 }
