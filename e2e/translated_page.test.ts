@@ -28,9 +28,11 @@ test('on a translated page, an answer grows to its end, and the conversation lis
     if (done) answer.status = 'done';
     const patch = { channelId: chat.id, messageId, orderSeq, seq: i + 1, text, done };
     world.push(chat.members.keys(), 'msg.patch', patch);
-    await message.locator(translated, { hasText: text.slice(-2) }).waitFor();
+    // The next one comes while this one is being translated.
+    await message.getByText(text.trim().slice(-2)).waitFor();
   }
   await expect.poll(() => message.innerText()).toMatch(/先看数据，再看原因。\s+提示语难懂/);
+  await message.locator(translated, { hasText: '难懂' }).waitFor();
 
   await page.goBack();
   await row.locator(translated, { hasText: '提示语难懂' }).waitFor();

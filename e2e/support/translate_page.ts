@@ -1,21 +1,24 @@
 /**
  * Runs in the page: does what browsers do that translate it. Soon after a text has come or changed, `<font>` elements with
- * its translation stand in its place. Here, that reads like the text itself.
+ * its translation stand in its place. Here, that reads like the text itself, as it was when the browser asked for it.
  */
 export function translatePage(): void {
   const translate = () => {
     const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
-    const texts: Text[] = [];
-    while (walker.nextNode()) texts.push(walker.currentNode as Text);
-    for (const text of texts) {
+    const texts = new Map<Text, string>();
+    while (walker.nextNode()) {
+      const text = walker.currentNode as Text;
       const isDone = text.parentElement?.closest('font, script, style, textarea');
-      if (isDone || !text.data.trim()) continue;
-      const font = document.createElement('font');
-      font.style.verticalAlign = 'inherit';
-      font.append(font.cloneNode());
-      font.firstElementChild?.append(text.data);
-      text.replaceWith(font);
+      if (!isDone && text.data.trim()) texts.set(text, text.data);
     }
+    setTimeout(() => texts.forEach(replace), 300);
+  };
+  const replace = (words: string, text: Text) => {
+    const font = document.createElement('font');
+    font.style.verticalAlign = 'inherit';
+    font.append(font.cloneNode());
+    font.firstElementChild?.append(words);
+    text.replaceWith(font);
   };
   let isDue = false;
   const translateSoon = () => {

@@ -6,15 +6,21 @@
 export function followTranslation(page: Element): void {
   /** By the text that it stands for. */
   const fonts = new WeakMap<Node, ChildNode>();
+  /** By the text that has changed: a translation that was on its way then may be of the words before. */
+  const secondLooks = new WeakMap<Node, ReturnType<typeof setTimeout>>();
   let isPatched = false;
   const putBack = (text: Node) => {
     const font = fonts.get(text);
     if (font?.parentNode !== text.parentNode) font?.replaceWith(text);
   };
   const learn = (records: MutationRecord[]) => {
-    for (const { target, addedNodes, removedNodes, previousSibling, nextSibling } of records) {
-      // It may be a text that has changed while its translation stood on the page.
-      putBack(target);
+    for (const record of records) {
+      const { type, target, addedNodes, removedNodes, previousSibling, nextSibling } = record;
+      if (type === 'characterData') {
+        putBack(target);
+        clearTimeout(secondLooks.get(target));
+        secondLooks.set(target, setTimeout(putBack, 2000, target));
+      }
       const [text] = removedNodes;
       if (!(text instanceof Text)) continue;
       const font = [...addedNodes, previousSibling, nextSibling].find(isFont);
@@ -30,7 +36,7 @@ export function followTranslation(page: Element): void {
     learn(translation.takeRecords());
     if (node) putBack(node);
   };
-  translation.observe(page, { childList: true, subtree: true });
+  translation.observe(page, { childList: true, characterData: true, subtree: true });
 }
 
 const isFont = (node: Node | null): node is HTMLElement => node?.nodeName === 'FONT';
