@@ -1,3 +1,5 @@
+import { scrollerOf } from '../motion/scroll_follow';
+
 /** Lets text fields grow with their text in browsers that don't know `field-sizing`. */
 export function growFields(): void {
   const { prototype } = HTMLTextAreaElement;
@@ -47,6 +49,7 @@ export function growFields(): void {
 /** By its rows: unlike a height, they leave it as elastic as it is in newer browsers. */
 function grow(field: HTMLTextAreaElement): void {
   if (!field.isConnected) return;
+  const { scrollTop } = field;
   // It takes as much room as before, so that what it scrolls in stays in place.
   field.style.marginBottom = `${field.offsetHeight}px`;
   field.rows = 1;
@@ -54,4 +57,7 @@ function grow(field: HTMLTextAreaElement): void {
   const padding = Number.parseFloat(paddingTop) + Number.parseFloat(paddingBottom);
   field.rows = Math.round((field.scrollHeight - padding) / Number.parseFloat(lineHeight));
   field.style.marginBottom = '';
+  // The browser has scrolled the field to the cursor. Where it need not scroll any more, what it lies in does so.
+  const rest = scrollTop - field.scrollTop;
+  if (rest > 0) scrollerOf(field)?.scrollBy(0, rest);
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { growFields } from './growing_fields';
 
@@ -37,6 +37,17 @@ test('a text field is as high as its text, and the page around it stays where it
   field.value = '一二三';
   field.style.width = '20px';
   await expect.poll(() => field.offsetHeight).toBe(20 + 3 * 20);
+});
+
+test('what an input method writes on a new line comes into sight', async () => {
+  const screen = await render(<Page />);
+  const field = screen.getByRole('textbox').element() as HTMLTextAreaElement;
+  const page = screen.getByTestId('page').element();
+  field.focus();
+  field.setSelectionRange(3, 3);
+  await cdp().send('Input.insertText', { text: '\n三\n四\n五' });
+  const lowerEdge = field.getBoundingClientRect().bottom - 10;
+  expect(lowerEdge).toBeLessThanOrEqual(page.getBoundingClientRect().bottom);
 });
 
 function Page() {
