@@ -27,8 +27,10 @@ export function followTranslation(page: Element): void {
       if (!font) continue;
       fonts.set(text, font);
       translation.observe(text, { characterData: true });
-      if (!isPatched) beforeMoves(touch);
+      if (isPatched) continue;
       isPatched = true;
+      beforeMoves(touch);
+      translation.observe(page, { childList: true, characterData: true, subtree: true });
     }
   };
   const translation = new MutationObserver(learn);
@@ -36,7 +38,7 @@ export function followTranslation(page: Element): void {
     learn(translation.takeRecords());
     if (node) putBack(node);
   };
-  translation.observe(page, { childList: true, characterData: true, subtree: true });
+  translation.observe(page, { childList: true, subtree: true });
 }
 
 const isFont = (node: Node | null): node is HTMLElement => node?.nodeName === 'FONT';
