@@ -53,6 +53,21 @@ function storedShares(page: Page) {
   });
 }
 
+/** A group of somebody else, which the member is in. */
+function joinGroup(id: string): Channel {
+  const channel = new Channel(id, 'group', '别人的群', 'usr_demo2', Date.now());
+  channel.join('usr_demo');
+  app.server.world.channels.set(id, channel);
+  return channel;
+}
+
+const joinedGroup = (page: Page) => sheet(page).getByRole('button', { name: /^别人的群/ });
+
+function tellRemoved({ id: channelId }: Channel): void {
+  const removal = { channelId, action: 'removed', userIds: ['usr_demo'], memberCount: 1 };
+  app.server.world.push(['usr_demo'], 'channel.member.updated', removal);
+}
+
 function sentToGroup() {
   const channel = app.server.world.channels.get(groupId);
   return (channel?.messages ?? [])
@@ -118,21 +133,15 @@ test.each([
 ])(
   'nothing is sent to a group that the member is out of by then%s; another one can be chosen',
   async (_, isLost) => {
-    const { world, faults } = app.server;
-    const channel = new Channel(`ch_left_${isLost}`, 'group', '别人的群', 'usr_demo2', Date.now());
-    channel.join('usr_demo');
-    world.channels.set(channel.id, channel);
+    const channel = joinGroup(`ch_left_${isLost}`);
     const page = await app.open({ serviceWorker: true });
     await share(page, { text: '别丢了这句' });
-    await sheet(page)
-      .getByRole('button', { name: /^别人的群/ })
-      .tap();
+    await joinedGroup(page).tap();
     await send(page).waitFor();
     channel.members.delete('usr_demo');
-    const removal = { action: 'removed', userIds: ['usr_demo'], memberCount: 1 };
     // Each new connection has the list read anew.
-    if (isLost) faults.dropSockets();
-    else world.push(['usr_demo'], 'channel.member.updated', { channelId: channel.id, ...removal });
+    if (isLost) app.server.faults.dropSockets();
+    else tellRemoved(channel);
     await expect.poll(() => sheet(page).getByText('别人的群').count()).toBe(0);
     await send(page).tap();
     await page.getByText('你已不在该群聊，无法发送消息').waitFor();
@@ -142,6 +151,28 @@ test.each([
     await expect.poll(() => sentToGroup().at(-1)).toBe('text  别丢了这句');
   },
 );
+
+test('what was written or shared to a group that the member is out of by then can be copied', async () => {
+  const first = joinGroup('ch_typed');
+  const page = await app.open({ serviceWorker: true });
+  const unsent = page.getByRole('textbox', { name: '你写的还在，可以复制留着' });
+  await page.locator(`[data-row="${first.id}"]`).tap();
+  await page.getByPlaceholder('发消息…').fill('写到一半');
+  first.members.delete('usr_demo');
+  tellRemoved(first);
+  await expect.poll(() => unsent.inputValue()).toBe('写到一半');
+  await page.getByRole('button', { name: '知道了' }).tap();
+  await unsent.waitFor({ state: 'hidden' });
+
+  const second = joinGroup('ch_shared');
+  await share(page, { text: '别丢了这句' });
+  await joinedGroup(page).tap();
+  await send(page).waitFor();
+  // Only the refusal tells of it.
+  second.members.delete('usr_demo');
+  await send(page).tap();
+  await expect.poll(() => unsent.inputValue()).toBe('别丢了这句');
+});
 
 test('what is shared waits for the sign-in', async () => {
   const page = await app.open({ account: false, serviceWorker: true });

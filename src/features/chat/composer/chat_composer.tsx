@@ -28,7 +28,7 @@ import { MentionPanelSlot } from './mention_panel';
 import { refusedMessages } from './refused_messages';
 import { StagedBar } from './staged_bar';
 import { useStopChoice } from './stop_choice';
-import { TextField } from './text_field';
+import { LockedField, TextField } from './text_field';
 import type { VoiceRecording } from './voice_recording';
 
 /** What the page asks of its composer. */
@@ -83,11 +83,14 @@ export function ChatComposer({
             <InputRow chat={chat} composer={composer} />
           </>
         ) : (
-          <div className={styles.locked}>
-            <KelvoLineIcon kind="lock" size={16} />
-            {/* The notice refers to the messages. */}
-            {(hasMessages && noticeText(notice)) || blocked}
-          </div>
+          <>
+            <Unsent composer={composer} />
+            <div className={styles.locked}>
+              <KelvoLineIcon kind="lock" size={16} />
+              {/* The notice refers to the messages. */}
+              {(hasMessages && noticeText(notice)) || blocked}
+            </div>
+          </>
         )}
       </ArriveFade>
       <BottomPad />
@@ -185,6 +188,26 @@ function ReplyBar() {
           >
             <KelvoLineIcon kind="x" size={11} strokeWidth={2.6} />
           </Pressable>
+        </div>
+      )}
+    </FoldHold>
+  );
+}
+
+/** What the member has written in a chat where nothing can be sent any more. */
+function Unsent({ composer }: { composer: ComposerState }) {
+  const label = '你写的还在，可以复制留着';
+  return (
+    <FoldHold value={useValue(composer.input.text).trim() || undefined}>
+      {(text) => (
+        <div className={styles.unsent} data-testid="composer-unsent">
+          <div className={styles.unsentHead} role="status">
+            {label}
+            <Pressable kind="text" onClick={() => composer.clearText()}>
+              知道了
+            </Pressable>
+          </div>
+          <LockedField text={text} label={label} />
         </div>
       )}
     </FoldHold>

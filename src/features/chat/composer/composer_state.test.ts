@@ -85,3 +85,15 @@ test('what is refused where nothing can be written any more stays in the chat', 
   expect(composer.input.text.value).toBe('');
   expect(chat.messages.sendStateOf(`local-${clientMsgId}`)).toBe('failed');
 });
+
+test('what is refused before the composer is on screen is in it', () => {
+  const chat = new TestChat();
+  const { composer, leave } = pagesOf(chat)();
+  leave();
+  chat.open().writing.send({ text: '分享来的' });
+  const clientMsgId = chat.frames[0]?.clientMsgId;
+  chat.messages.applyRejected(ClientMsgRejectedEnvelope.of({ channelId: 'c', clientMsgId }));
+  expect(composer.input.text.value).toBe('');
+  composer.start();
+  expect(composer.input.text.value).toBe('分享来的');
+});

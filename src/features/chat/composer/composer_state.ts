@@ -99,6 +99,8 @@ export class ComposerState {
   /** The composer is on screen, until what is returned is called. */
   start(): Unsubscribe {
     this.#live = true;
+    // The server may have refused a message since this was made.
+    this.#takeDraft();
     const stops = [this.#setup.refused.noteComposer(this.#noted), this.#followQuoted()];
     return () => {
       this.#live = false;
@@ -162,11 +164,15 @@ export class ComposerState {
       if (id) this.#sent.set(id, { mentions: [], image });
     }
     this.staged.value = [];
+    this.clearText();
+    if (replyTarget) page.setReplyTarget(undefined);
+    page.sendToBottom();
+  }
+
+  clearText(): void {
     this.mentions.value = [];
     this.input.set('');
     this.saveDraft();
-    if (replyTarget) page.setReplyTarget(undefined);
-    page.sendToBottom();
   }
 
   /** Lets the member choose a picture, or take one, that goes with the next message. */

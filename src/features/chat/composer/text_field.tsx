@@ -1,4 +1,4 @@
-import { type CSSProperties, type PointerEvent, useState } from 'react';
+import { type CSSProperties, type PointerEvent, type ReactNode, useState } from 'react';
 import type { ValueListenable } from '../../../core/notifier';
 import { useRead, useValue } from '../../../core/use_value';
 import { Pressable } from '../../../motion/pressable';
@@ -21,16 +21,11 @@ export function TextField({
   mentions: ValueListenable<readonly PickedMention[]>;
   onBlur: () => void;
 }) {
-  const { metrics } = useOverlayHost();
-  const lines = useRead(metrics, (metrics) => {
-    const { compactLandscape, keyboard } = overlayFrameOf(metrics.value);
-    return compactLandscape && keyboard > 0 ? 3 : 5;
-  });
   const [pressedSide, setPressedSide] = useState<'left' | 'right'>();
   const endPress = () => setPressedSide(undefined);
   return (
     <>
-      <div className={styles.scroller} style={{ '--lines': lines } as CSSProperties}>
+      <Scroller>
         <MentionMarks input={input} mentions={mentions} />
         <textarea
           ref={input.attach}
@@ -46,7 +41,7 @@ export function TextField({
             onBlur();
           }}
         />
-      </div>
+      </Scroller>
       {pressedSide && (
         <KelvoGlassSurface
           glassKind="regular"
@@ -60,6 +55,28 @@ export function TextField({
         </KelvoGlassSurface>
       )}
     </>
+  );
+}
+
+/** Shows a text as it stood in the field, to be read and copied only. */
+export function LockedField({ text, label }: { text: string; label: string }) {
+  return (
+    <Scroller>
+      <textarea className={styles.input} rows={1} value={text} aria-label={label} readOnly />
+    </Scroller>
+  );
+}
+
+function Scroller({ children }: { children: ReactNode }) {
+  const { metrics } = useOverlayHost();
+  const lines = useRead(metrics, (metrics) => {
+    const { compactLandscape, keyboard } = overlayFrameOf(metrics.value);
+    return compactLandscape && keyboard > 0 ? 3 : 5;
+  });
+  return (
+    <div className={styles.scroller} style={{ '--lines': lines } as CSSProperties}>
+      {children}
+    </div>
   );
 }
 
