@@ -157,13 +157,14 @@ test('on a tablet, the sheet goes on to another session, and keeps a draft that 
 
 test('the sheet leads to a message also when a folded tablet has put its conversation away', async () => {
   const page = await app.open({ device: 'pad' });
-  const chat = chatOf('ch_usr_demo_agent_aqi');
-  ask(chat, [{ ask: '用哪种字体？' }]);
+  const chat = chatOf('ch_product');
+  const { message } = ask(chat, [{ ask: '用哪种字体？' }]);
   await page.locator(`[data-row="${chat.id}"]`).tap();
-  await page.getByRole('button', { name: /件等你定，点开处理/ }).tap();
-  await page.getByRole('button', { name: '看原消息' }).first().waitFor();
+  await page.getByTestId(`decision-mark-${message.id}`).tap();
+  const toMessage = page.getByRole('button', { name: '看原消息' });
+  await toMessage.waitFor();
   await page.setViewportSize(devices.phone);
-  await page.getByRole('button', { name: '看原消息' }).first().tap();
+  await toMessage.tap();
   await page.getByPlaceholder('发消息…').waitFor();
-  await page.getByTestId('chat-list').getByText('有几件事要你定').last().waitFor();
+  await page.locator(`[data-key="msg-${message.id}"]`).waitFor();
 });
