@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { firstCharacters } from '../../core/first_characters';
 import { limitedText } from './limited_text';
@@ -28,4 +28,25 @@ test.each([
   field.setSelectionRange(at, at);
   await userEvent.keyboard(keys);
   await expect.poll(() => [field.value, field.selectionStart]).toEqual([text, cursor]);
+});
+
+test('what was written is undone and done again with what was refused of it', async () => {
+  const screen = await render(<Remark start="一二三" />);
+  const field = screen.getByLabelText('备注').element() as HTMLInputElement;
+  const undo = () => userEvent.keyboard('{Control>}z{/Control}');
+  field.focus();
+  field.setSelectionRange(1, 1);
+  await cdp().send('Input.insertText', { text: '四五六' });
+  await expect.poll(() => field.value).toBe('一四五二三');
+  await undo();
+  await expect.poll(() => field.value).toBe('一二三');
+  await userEvent.keyboard('{Control>}{Shift>}z{/Shift}{/Control}');
+  await expect.poll(() => field.value).toBe('一四五二三');
+
+  await undo();
+  await userEvent.keyboard('abbbc');
+  await expect.poll(() => field.value).toBe('一ab二三');
+  await undo();
+  await undo();
+  await expect.poll(() => field.value).toBe('一二三');
 });

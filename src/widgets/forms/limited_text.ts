@@ -17,12 +17,21 @@ export function limitedText(
   };
   return {
     onChange: ({ target, nativeEvent }: ChangeEvent<Field>) => {
-      const { isComposing, inputType } = nativeEvent as InputEvent;
-      if (isComposing || inputType?.startsWith('delete')) onText(target.value, target);
-      else take(target);
+      const { isComposing, inputType = '' } = nativeEvent as InputEvent;
+      const step = { historyUndo: 'undo', historyRedo: 'redo' }[inputType];
+      if (!isComposing && !step && !inputType.startsWith('delete')) return take(target);
+      onText(target.value, target);
+      if (step) takeWhole(step, () => cut(target.value) !== target.value);
     },
     onCompositionEnd: ({ currentTarget }: CompositionEvent<Field>) => take(currentTarget),
   };
+}
+
+/** What was written and what was refused of it are undone together. The browser takes no step within another. */
+function takeWhole(step: string, isHalf: () => boolean): void {
+  queueMicrotask(() => {
+    while (isHalf() && document.execCommand(step));
+  });
 }
 
 /** What is new ends at the cursor. */
@@ -32,6 +41,9 @@ function refuseSurplus(field: Field, cut: (text: string) => string): void {
   const cursor = field.selectionStart ?? value.length;
   const after = value.slice(cursor);
   const fitting = cut(after + value.slice(0, cursor)).slice(after.length);
+  field.setSelectionRange(fitting.length, cursor);
+  // As if the member did it: a new value could not be undone.
+  if (field === document.activeElement && document.execCommand('delete')) return;
   field.value = fitting + after;
   field.setSelectionRange(fitting.length, fitting.length);
 }
