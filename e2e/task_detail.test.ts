@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { Task } from '../server/projects/records';
-import { answer, ask, newTask } from '../server/projects/task_changes';
+import { answer, ask, complete, newTask } from '../server/projects/task_changes';
 import { tellTask } from '../server/projects/telling';
 import { journeyApp } from './support/journey_app';
 import { tryAgain } from './support/try_again';
@@ -131,6 +131,63 @@ test.each(['begins', 'vanishes'])(
     expect(await page.getByTestId('task-content-edit').count()).toBe(0);
   },
 );
+
+test('a text that was saved on a weak line is done with, and can be changed again at once', async () => {
+  const { next } = seedTask('元宵');
+  const page = await app.open();
+  await openTask(page, next, '元宵');
+  const edit = page.getByTestId('task-content-edit');
+  const body = page.getByTestId('task-content-body');
+  await edit.tap();
+  await body.fill('横版');
+  app.server.faults.delay('GET /api/tasks/:taskId', 4000);
+  await page.getByTestId('task-content-save').tap();
+  await page.getByText('已保存任务书').waitFor();
+  await edit.tap();
+  expect(await body.inputValue()).toBe('横版');
+  await body.fill('横版，竖版也要');
+  await page.getByTestId('task-content-save').tap();
+  await expect.poll(() => next.content).toBe('横版，竖版也要');
+});
+
+test('a text that was saved just before a new start does not come back over a newer one', async () => {
+  const { next } = seedTask('中秋');
+  const page = await app.open();
+  await openTask(page, next, '中秋');
+  await page.getByTestId('task-content-edit').tap();
+  await page.getByTestId('task-content-body').fill('横版');
+  const letGo = app.server.faults.hold('PATCH /api/tasks/:taskId');
+  await page.getByTestId('task-content-save').tap();
+  await expect.poll(() => next.content).toBe('横版');
+  await page.reload();
+  letGo();
+  await openTask(page, next, '中秋');
+  await page.getByText('横版', { exact: true }).waitFor();
+  next.content = '竖版';
+  next.contentRev++;
+  tellTask(app.server.world, next, 'usr_demo', 'edited');
+  await page.getByText('竖版', { exact: true }).waitFor();
+  await page.getByTestId('task-content-edit').tap();
+  expect(await page.getByTestId('task-content-body').inputValue()).toBe('竖版');
+});
+
+test('a text that came too late can be saved once the task is sent back', async () => {
+  const { world } = app.server;
+  const { next } = seedTask('重阳');
+  const page = await app.open();
+  await openTask(page, next, '重阳');
+  await page.getByTestId('task-content-edit').tap();
+  await page.getByTestId('task-content-body').fill('横版');
+  complete(world, next, world.user('usr_demo'), '做完了');
+  const save = page.getByTestId('task-content-save');
+  await save.tap();
+  await page.getByTestId('task-content-error').waitFor();
+  expect(await save.isDisabled()).toBe(true);
+  next.status = 'todo';
+  tellTask(world, next, 'usr_demo', 'reopened');
+  await save.tap();
+  await expect.poll(() => next.content).toBe('横版');
+});
 
 test('on a tablet, a task opens in the pane of its project', async () => {
   const { task } = seedTask('义卖');

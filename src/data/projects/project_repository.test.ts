@@ -228,6 +228,23 @@ test('a late answer to a save does not bring back what another device has replac
   expect(seen.at(-1)).toBe('在 ~/code');
 });
 
+test('a saved text shows at once, and an older answer does not take it away again', async () => {
+  const { taskId } = makeTask('挂横幅');
+  const seen: (string | undefined)[] = [];
+  projects.watchTask(projectId, taskId, { onValue: ({ task }) => seen.push(task?.content) });
+  await until(() => expect(seen).toEqual(['']));
+  const letGo = server.faults.hold('GET /api/tasks/:taskId', 1);
+  calls = [];
+  const reading = projects.reloadTask(projectId, taskId);
+  await until(() => expect(calls).toContain(taskId));
+  await projects.updateProjectTask(taskId, { title: '挂横幅', content: '三条', contentRev: 0 });
+  expect(seen.at(-1)).toBe('三条');
+  letGo();
+  await reading;
+  expect(new Set(seen)).toEqual(new Set(['', '三条']));
+  expect(seen.lastIndexOf('')).toBe(0);
+});
+
 test('a change to a task that was made has not failed, though nobody confirmed it', async () => {
   const { taskId, title } = makeTask('印传单');
   const given = { projectId, content: '', creatorId: me };

@@ -145,7 +145,9 @@ export class ProjectRepository extends ProjectReads {
     taskId: string,
     patch: ProjectTaskPatch | ProjectTaskContentPatch,
   ): Promise<ProjectTaskView> {
-    return this.#written(await this.#changes.updateTask(taskId, patch));
+    const task = this.#written(await this.#changes.updateTask(taskId, patch));
+    this.#showText(task);
+    return task;
   }
 
   async completeProjectTask(taskId: string, summary: string): Promise<ProjectTaskView> {
@@ -241,6 +243,15 @@ export class ProjectRepository extends ProjectReads {
       missionIds: task.missionId ? [task.missionId] : [],
     });
     return task;
+  }
+
+  /** A page that shows the task has its new text before it has read the rest again. */
+  #showText({ projectId, taskId, title, content, contentRev, contentEditedAt }: ProjectTaskView) {
+    const feed = this.tasks.get(`${projectId}|${taskId}`);
+    const { value } = feed ?? {};
+    if (!value?.task || value.task.contentRev >= contentRev) return;
+    const text = { title, content, contentRev, contentEditedAt };
+    feed?.put({ ...value, task: { ...value.task, ...text } });
   }
 
   #onPush(envelope: ClientProjectChangedEnvelope): void {

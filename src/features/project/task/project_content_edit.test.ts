@@ -44,6 +44,17 @@ test('what somebody else saved is written over at the second try; a task that ha
   expect(edit.dirty.value).toBe(true);
 });
 
+test('a task that was sent back can be changed again, but a late look at its old state does not say so', () => {
+  const edit = editOf();
+  edit.enterBody('新内容');
+  const task = ProjectTaskView.of({ updatedAt: 5 });
+  edit.rejected({ reason: 'started', message: '任务已开工', task });
+  edit.reopened({ updatedAt: 4 });
+  expect(edit.canSave).toBe(false);
+  edit.reopened({ updatedAt: 6 });
+  expect([edit.canSave, edit.stale.value]).toEqual([true, undefined]);
+});
+
 test('what is written during a save is left to be saved, upon the new text', () => {
   const edit = editOf({ title: '标题', content: '内容', contentRev: 1 });
   edit.enterBody('内容一');

@@ -1,6 +1,7 @@
 import type { RefObject } from 'react';
 import { ValueNotifier } from '../../../core/notifier';
 import type { FormDraft } from '../../../data/form_drafts';
+import { isOther } from '../../../data/kept_edits';
 import type { ProjectTaskEditStale } from '../../../data/projects/project_repository';
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import type { ProjectTaskContentPatch } from '../../../protocol/project_task_edit';
@@ -77,7 +78,7 @@ export class ProjectContentEdit {
   saved(task: TaskText): boolean {
     this.#base = task;
     this.#revision = task.contentRev;
-    this.stale.value = undefined;
+    if (!this.started) this.stale.value = undefined;
     this.#compare();
     return isIn(task, { title: this.title, content: this.body });
   }
@@ -86,6 +87,13 @@ export class ProjectContentEdit {
   rejected(stale: ProjectTaskEditStale): void {
     this.stale.value = stale;
     if (stale.reason === 'edited' && stale.task) this.#revision = stale.task.contentRev;
+  }
+
+  /** The task waits again, as after it was sent back. */
+  reopened({ updatedAt }: Pick<ProjectTaskView, 'updatedAt'>): void {
+    const { task } = this.stale.value ?? {};
+    // A page that was slow to notice the start may still show the task from before.
+    if (this.started && updatedAt > (task?.updatedAt ?? 0)) this.stale.value = undefined;
   }
 
   #compare(): void {
@@ -97,12 +105,12 @@ export class ProjectContentEdit {
   }
 }
 
-/** The task has all of that by now. */
+/** The task has all of that by now, apart from space around it. */
 export function isIn(
   task: TaskText,
   { title, content }: Pick<TaskText, 'title' | 'content'>,
 ): boolean {
-  return title.trim() === task.title && content === task.content;
+  return !isOther(title, task.title) && !isOther(content, task.content);
 }
 
 const troubleOf = (title: string) => titleTrouble(title, '标题不能为空');

@@ -6,6 +6,7 @@ import { useRead, useValue } from '../../../core/use_value';
 import { type FormDraft, FormDrafts } from '../../../data/form_drafts';
 import { keptEdits } from '../../../data/kept_edits';
 import { usePage, usePopGuard } from '../../../motion/pages/page_context';
+import type { ProjectTaskView } from '../../../protocol/project_task';
 import { useProjectActionSheet } from '../menus/project_action_sheet';
 import type { TaskActions } from './act/use_task_actions';
 import { isIn, ProjectContentEdit, type TaskText } from './project_content_edit';
@@ -69,6 +70,16 @@ export function useContentEdit(
     draft.value = {};
     show(undefined);
   };
+  const follow = useEffectEvent((task: ProjectTaskView, { value }: FormDraft<TaskText>) => {
+    if (canEdit(task)) edit?.reopened(task);
+    const written = { ...noText, ...value };
+    if (!('title' in value) || !isIn(task, written)) return;
+    // It was saved, though the answer may be lost. What differs only by a space is still being written.
+    if (!edit || task.contentRev > written.contentRev) end();
+  });
+  useEffect(() => {
+    if (task) follow(task, draft);
+  }, [task, draft]);
   const isGone = state !== undefined && task === undefined;
   const copyOut = useEffectEvent(() => void begin());
   useEffect(() => {
@@ -107,7 +118,8 @@ export function useContentEdit(
       if (!isShown() || current.current !== edit) return;
       // What was typed stays, so that it can at least be copied.
       if (result.kind === 'stale') edit.rejected(result.stale);
-      else if (result.kind === 'saved' && (!controller.task || edit.saved(controller.task))) end();
+      // Not with what the page shows: on a weak line that is the text from before.
+      else if (result.kind === 'saved' && edit.saved(result.task)) end();
     },
     cancel: async (button) => {
       if (controller.busy.value || !edit) return;

@@ -4,6 +4,7 @@ import {
   editStaleOf,
   type ProjectTaskEditStale,
 } from '../../../../data/projects/project_repository';
+import type { ProjectTaskView } from '../../../../protocol/project_task';
 import type { ProjectTaskContentPatch } from '../../../../protocol/project_task_edit';
 import type { ProjectTaskDetailController } from '../project_task_detail_controller';
 import { failTextOf } from '../project_task_fail_text';
@@ -12,7 +13,9 @@ import type { TaskRunner } from './task_runner';
 
 /** `skipped`: something else was going on. */
 export type ContentSaved =
-  | { readonly kind: 'saved' | 'failed' | 'skipped' }
+  | { readonly kind: 'failed' | 'skipped' }
+  /** With the task as it was then. */
+  | { readonly kind: 'saved'; readonly task: ProjectTaskView }
   | { readonly kind: 'stale'; readonly stale: ProjectTaskEditStale };
 
 /** Saves what the member made of the task's text, unless somebody was faster. */
@@ -22,13 +25,15 @@ export async function saveContent(
   patch: ProjectTaskContentPatch,
 ): Promise<ContentSaved> {
   const save = async (): Promise<ContentSaved> => {
+    let task: ProjectTaskView;
     try {
-      await runner.settle(await controller.repository.updateProjectTask(controller.taskId, patch));
+      task = await controller.repository.updateProjectTask(controller.taskId, patch);
+      await runner.settle(task);
     } catch (error) {
       return refused(controller, runner, error);
     }
     runner.tell('已保存任务书');
-    return { kind: 'saved' };
+    return { kind: 'saved', task };
   };
   return (await runner.during('content', save)) ?? { kind: 'skipped' };
 }
