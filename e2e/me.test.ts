@@ -130,6 +130,35 @@ test('a signature that is written on another device shows at once', async () => 
   expect(await page.getByLabel('签名').inputValue()).toBe('另一台写的签名');
 });
 
+test('a signature that was on its way when the page went takes the place of a newer one only after a question', async () => {
+  const { faults, world } = app.server;
+  const user = world.user('usr_demo');
+  user.signature = '旧的签名';
+  const page = await openTab();
+  await page.getByText('旧的签名').waitFor();
+  const edit = page.getByRole('button', { name: '编辑资料' });
+  const signature = page.getByLabel('签名');
+  await edit.tap();
+  await signature.fill('早些写的');
+  const letGo = faults.hold('PATCH /api/users/:userId');
+  faults.heldKinds.add('user.updated');
+  const save = page.getByRole('button', { name: '保存' });
+  await save.tap();
+  await expect.poll(() => user.signature).toBe('早些写的');
+  await page.reload();
+  letGo();
+  user.signature = '另一台写的';
+  await page.getByRole('button', { name: '我', exact: true }).tap();
+  await page.getByText('另一台写的').waitFor();
+  await edit.tap();
+  expect(await signature.inputValue()).toBe('早些写的');
+  await save.tap();
+  await page.getByText('现在是「另一台写的」').waitFor();
+  expect(user.signature).toBe('另一台写的');
+  await page.getByRole('button', { name: '换成我写的' }).tap();
+  await expect.poll(() => user.signature).toBe('早些写的');
+});
+
 test('the member signs out without a network', async () => {
   const page = await openTab();
   app.server.faults.cut('/api/auth/logout');

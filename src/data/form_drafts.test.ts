@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FormDrafts } from './form_drafts';
+import { changeDraft, dropArrived, FormDrafts, newsBelow } from './form_drafts';
 import { testKeptEdits } from './testing/test_kept_edits';
 
 interface Access {
@@ -34,4 +34,32 @@ test('what was sent or given up does not come back through the form that still c
   draft.value = { name: '小新新' };
   expect((await drafts.of('a')).value).toEqual({});
   expect(stored.size).toBe(0);
+});
+
+test.each<[now: string, written: string, left: Partial<Access>, news: readonly string[]]>([
+  ['旧的', '我写的', { name: '我写的' }, []],
+  ['旧的', '旧的 ', { name: '旧的 ' }, []],
+  ['我写的', '我写的', {}, []],
+  ['我写的', ' 我写的 ', {}, []],
+  ['别人写的', '我写的', { name: '我写的' }, ['name']],
+])(
+  'where %j is saved by the next start, of %j in place of "旧的" there is left %j',
+  async (now, written, left, news) => {
+    const stored = new Map<string, string>();
+    const draft = await open(stored).of('a');
+    changeDraft(draft, { name: '我' }, { name: '旧的', key: '' });
+    changeDraft(draft, { name: written, key: '' }, { name: '旧的', key: '' });
+    const next = await open(stored).of('a');
+    const saved = { name: now, key: '' };
+    dropArrived(next, saved);
+    expect([next.value, newsBelow(next, saved)]).toEqual([left, news]);
+  },
+);
+
+test('drafts from before it was kept what they build upon are still read', async () => {
+  const draft = await open(new Map([['access.a', '={"name":"我写的"}']])).of('a');
+  expect([draft.value, newsBelow(draft, { name: '旧的', key: '' })]).toEqual([
+    { name: '我写的' },
+    [],
+  ]);
 });

@@ -1,22 +1,24 @@
 import { ValueNotifier } from '../core/notifier';
+import { sameValue } from '../core/same_value';
 import type { KeptEdits } from './kept_edits';
 
 /** What the member has changed in a form and not sent. */
-export type FormDraft<T> = ValueNotifier<Partial<T>>;
+export type FormDraft<T> = ValueNotifier<Partial<T>> & {
+  /** What was saved there when they began, if the form changes something. It is stored with the next change. */
+  basis?: Partial<T>;
+};
+
+type Kept = Pick<KeptEdits, 'of' | 'basisOf' | 'keep' | 'forget'>;
 
 /** The drafts of one kind of form, by what each is about. They outlive the page, but for what is secret. */
 export class FormDrafts<T extends object> {
-  readonly #kept: Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
+  readonly #kept: Kept;
   readonly #kind: string;
   readonly #secret: keyof T | undefined;
   readonly #drafts = new Map<string, FormDraft<T>>();
 
   /** `secret`: the field that is never stored. */
-  constructor(
-    kept: Pick<KeptEdits, 'of' | 'keep' | 'forget'>,
-    kind: string,
-    secret?: keyof T & string,
-  ) {
+  constructor(kept: Kept, kind: string, secret?: keyof T & string) {
     this.#kept = kept;
     this.#kind = kind;
     this.#secret = secret;
@@ -24,11 +26,13 @@ export class FormDrafts<T extends object> {
 
   async of(id: string): Promise<FormDraft<T>> {
     const stored = await this.#kept.of(this.#keptId(id));
-    const draft = this.#drafts.get(id) ?? new ValueNotifier<Partial<T>>(JSON.parse(stored ?? '{}'));
-    if (!this.#drafts.has(id)) {
-      this.#drafts.set(id, draft);
-      draft.listen(() => this.#keep(id, draft));
-    }
+    const basis = await this.#kept.basisOf(this.#keptId(id));
+    const known = this.#drafts.get(id);
+    if (known) return known;
+    const draft: FormDraft<T> = new ValueNotifier<Partial<T>>(JSON.parse(stored ?? '{}'));
+    if (basis) draft.basis = JSON.parse(basis);
+    this.#drafts.set(id, draft);
+    draft.listen(() => this.#keep(id, draft));
     return draft;
   }
 
@@ -45,15 +49,58 @@ export class FormDrafts<T extends object> {
 
   #keep(id: string, draft: FormDraft<T>): void {
     if (this.#drafts.get(id) !== draft) return;
-    const text = JSON.stringify({
-      ...draft.value,
-      ...(this.#secret && { [this.#secret]: undefined }),
-    });
+    const text = this.#storable(draft.value);
     if (text === '{}') this.#kept.forget(this.#keptId(id));
-    else this.#kept.keep(this.#keptId(id), text);
+    else this.#kept.keep(this.#keptId(id), text, draft.basis && this.#storable(draft.basis));
+  }
+
+  #storable(values: Partial<T>): string {
+    return JSON.stringify({ ...values, ...(this.#secret && { [this.#secret]: undefined }) });
   }
 
   #keptId(id: string): string {
     return `${this.#kind}.${id}`;
   }
+}
+
+/** Changes the draft of something that is `saved` already. What is as it was saved would undo what others change. */
+export function changeDraft<T extends object>(
+  draft: FormDraft<T>,
+  changes: Partial<T>,
+  saved: T,
+): void {
+  const { value, basis = {} } = draft;
+  const entered: Partial<T> = { ...value, ...changes };
+  const changed = fieldsOf(entered).filter((field) => !sameValue(entered[field], saved[field]));
+  draft.basis = pick({ ...saved, ...basis }, changed);
+  draft.value = pick(entered, changed);
+}
+
+/** Drops what is saved by now: it was on its way when the last page went. */
+export function dropArrived<T extends object>(draft: FormDraft<T>, saved: T): void {
+  const { value } = draft;
+  const news = newsBelow(draft, saved);
+  const arrived = fieldsOf(value).filter((field) => {
+    const [written, now] = [value[field], saved[field]];
+    // Space around a text is not sent; without news, the next word may follow it.
+    return sameValue(written, now) || (news.includes(field) && sameValue(bare(written), bare(now)));
+  });
+  if (arrived.length > 0) changeDraft(draft, pick(saved, arrived), saved);
+}
+
+/** The changed fields that somebody else has changed, too, since the member began with them. */
+export function newsBelow<T extends object>(
+  { value, basis = {} }: FormDraft<T>,
+  saved: T,
+): readonly (keyof T)[] {
+  return fieldsOf(value).filter(
+    (field) => field in basis && !sameValue(basis[field], saved[field]),
+  );
+}
+
+const fieldsOf = <T extends object>(values: Partial<T>) => Object.keys(values) as (keyof T)[];
+const bare = (value: unknown) => (typeof value === 'string' ? value.trim() : value);
+
+function pick<T extends object>(values: Partial<T>, fields: readonly (keyof T)[]): Partial<T> {
+  return Object.fromEntries(fields.map((field) => [field, values[field]])) as Partial<T>;
 }

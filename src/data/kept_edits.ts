@@ -31,6 +31,11 @@ export class KeptEdits {
     return (await this.#all()).get(id)?.text;
   }
 
+  /** What stood there when the member began, if that was kept too. */
+  async basisOf(id: string): Promise<string | undefined> {
+    return (await this.#all()).get(id)?.basis;
+  }
+
   /** Goes on with what was kept, unless the text has changed since: then that is put aside. */
   async resume(id: string, current: string): Promise<EditStart> {
     const { text, basis = current } = (await this.#all()).get(id) ?? { text: current };

@@ -1,20 +1,27 @@
+import { useEffect } from 'react';
 import { useValue } from '../../core/use_value';
-import type { FormDraft } from '../../data/form_drafts';
+import { changeDraft, dropArrived, type FormDraft, newsBelow } from '../../data/form_drafts';
+import { useOverlays } from '../overlays/kelvo_overlays';
 
-/** What a form shows, and the way to change it: the saved values, and over them what the member has changed. */
+/**
+ * What a form shows, and the way to change it: the saved values, and over them what the member has changed. The third
+ * asks before a change takes the place of what was saved meanwhile, as on the member's other device.
+ */
 export function useFormDraft<T extends object>(draft: FormDraft<T>, saved: T) {
+  const overlays = useOverlays();
   const entered: T = { ...saved, ...useValue(draft) };
-  const enter = (changes: Partial<T>) => {
-    draft.value = changesOf({ ...saved, ...draft.value, ...changes }, saved);
+  const enter = (changes: Partial<T>) => changeDraft(draft, changes, saved);
+  useEffect(() => dropArrived(draft, saved));
+  const mayReplace = async () => {
+    const news = newsBelow(draft, saved).map((field) => saved[field]);
+    if (news.length === 0) return true;
+    const texts = news.filter((value) => typeof value === 'string' && value !== '');
+    const now = texts.length > 0 ? `现在是${texts.map((text) => `「${text}」`).join('、')}，` : '';
+    return overlays.confirmDanger({
+      title: '内容已有更新',
+      message: `${now}保存会换成你写的。`,
+      confirmLabel: '换成我写的',
+    });
   };
-  return [entered, enter] as const;
-}
-
-/** What is as it was saved is no draft: it would undo what is changed elsewhere. */
-function changesOf<T extends object>(entered: T, saved: T): Partial<T> {
-  const fields = Object.keys(entered) as (keyof T)[];
-  const changed = fields.filter(
-    (field) => JSON.stringify(entered[field]) !== JSON.stringify(saved[field]),
-  );
-  return Object.fromEntries(changed.map((field) => [field, entered[field]])) as Partial<T>;
+  return [entered, enter, mayReplace] as const;
 }

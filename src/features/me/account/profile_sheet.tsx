@@ -1,6 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import * as FailText from '../../../core/fail_text';
-import { useValue } from '../../../core/use_value';
+import { useProvider } from '../../../core/use_provider';
+import { useRead, useValue } from '../../../core/use_value';
+import * as DataProviders from '../../../data/data_providers';
+import { isOther } from '../../../data/kept_edits';
 import { MeFormRow } from '../../../widgets/forms/form_row';
 import { MeSheetFrame, MeSheetGroup } from '../../../widgets/forms/sheet_frame';
 import { useFormDraft } from '../../../widgets/forms/use_form_draft';
@@ -16,14 +19,14 @@ export function MeProfileSheet({
   page,
   draft,
   onGiveUp,
-  name: oldName,
   signature: ownSignature,
   save,
 }: FormSheetProps<Profile, Partial<Profile>> & {
-  name: string;
   signature: OwnSignature;
   save: (changes: Partial<Profile>) => Promise<unknown>;
 }) {
+  const auth = useProvider(DataProviders.authStore);
+  const oldName = useRead(auth, ({ value: { name, account = '' } }) => name || account);
   const oldSignature = useValue(ownSignature);
   const [isRead, setIsRead] = useState(false);
   useEffect(() => {
@@ -31,23 +34,24 @@ export function MeProfileSheet({
     ownSignature.load().then(settle, settle);
   }, [ownSignature]);
   const initial = { name: oldName, signature: oldSignature ?? '' };
-  const [entered, enter] = useFormDraft(draft, initial);
+  const [entered, enter, mayReplace] = useFormDraft(draft, initial);
   const name = useRef<HTMLInputElement>(null);
   const signature = useRef<HTMLInputElement>(null);
   const form = useSubmit<ProfileField>({ name, signature });
-  const submit = () => {
+  const submit = async () => {
     if (form.busy) return;
     const wanted = { name: entered.name.trim(), signature: entered.signature.trim() };
     const problem = profileProblem(wanted);
     if (problem) return form.refuse(problem);
     const changes = {
-      ...(wanted.name !== initial.name && { name: wanted.name }),
-      ...(wanted.signature !== initial.signature && { signature: wanted.signature }),
+      ...(isOther(wanted.name, initial.name) && { name: wanted.name }),
+      ...(isOther(wanted.signature, initial.signature) && { signature: wanted.signature }),
     };
     if (Object.keys(changes).length === 0) {
       onGiveUp();
       return page.pop();
     }
+    if (!(await mayReplace())) return;
     void form.send(
       () => save(changes),
       () => page.pop(changes),

@@ -21,15 +21,10 @@ export function useEditProfile(signature: OwnSignature): () => Promise<void> {
         user.name === (changes.name ?? user.name) && signature === (changes.signature ?? signature),
     );
   return async () => {
-    const { memberId, name, account = '' } = auth.value;
+    const { memberId } = auth.value;
     if (isOffline() || !memberId) return;
     const changes = await showForm<Partial<Profile>>(memberId, (form) => (
-      <MeProfileSheet
-        {...form}
-        name={name || account}
-        signature={signature}
-        save={(changes) => save(memberId, changes)}
-      />
+      <MeProfileSheet {...form} signature={signature} save={(changes) => save(memberId, changes)} />
     ));
     if (!changes) return;
     // The sheet has nearly gone, so that the change can be seen.

@@ -38,7 +38,7 @@ export function ModelSheet({
   model?: ProviderModelConfigView;
 }) {
   const saved = ModelForm.valuesOf(model);
-  const [entered, enter] = useFormDraft(draft, saved);
+  const [entered, enter, mayReplace] = useFormDraft(draft, saved);
   const [advanced, setAdvanced] = useState(
     () => !!model?.hasModelKey || [saved, entered].some(ModelForm.isAdvanced),
   );
@@ -63,7 +63,7 @@ export function ModelSheet({
   const open = (name: ModelSheetPageName) => {
     if (!form.busy) setPath([...path, name]);
   };
-  const submit = () => {
+  const submit = async () => {
     if (form.busy) return;
     const problem = ModelForm.problemOf(values);
     if (problem) {
@@ -77,6 +77,7 @@ export function ModelSheet({
       onGiveUp();
       return page.pop();
     }
+    if (!(await mayReplace())) return;
     void form.send(
       () => own.saveModel(provider.id, changes ?? ModelForm.createDraft(values), model?.id),
       (value) => page.pop({ action: 'saved', value }),

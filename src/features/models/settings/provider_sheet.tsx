@@ -29,14 +29,14 @@ export function ProviderSheet({
   provider?: ProviderConfigView;
 }) {
   const saved = ProviderForm.valuesOf(provider);
-  const [entered, enter] = useFormDraft(draft, saved);
+  const [entered, enter, mayReplace] = useFormDraft(draft, saved);
   const [advanced, setAdvanced] = useState(entered.authHeader || saved.authHeader);
   const name = useRef<HTMLInputElement>(null);
   const baseUrl = useRef<HTMLInputElement>(null);
   const apiKey = useRef<HTMLInputElement>(null);
   const form = useSubmit<ProviderForm.ProviderField>({ name, baseUrl, apiKey });
 
-  const submit = () => {
+  const submit = async () => {
     if (form.busy) return;
     const values = {
       ...entered,
@@ -51,6 +51,7 @@ export function ProviderSheet({
       onGiveUp();
       return page.pop();
     }
+    if (!(await mayReplace())) return;
     void form.send(
       () => own.save(changes ?? values, provider),
       (value) => page.pop({ action: 'saved', value }),
