@@ -15,17 +15,28 @@ export function clickAfterDrags(): Unsubscribe {
   let down: PointerEvent | undefined;
   let thrownAt = Number.NEGATIVE_INFINITY;
   let isTap = false;
+  let wentFar = false;
+  const forget = () => {
+    thrownAt = Number.NEGATIVE_INFINITY;
+  };
   const onDown = (event: PointerEvent) => {
-    if (!event.isPrimary) return;
+    // Two fingers do not tap.
+    if (!event.isPrimary) return forget();
     down = event;
     isTap = false;
+    wentFar = false;
+  };
+  // Also when it comes back.
+  const onMove = (move: PointerEvent) => {
+    if (!down || move.pointerId !== down.pointerId) return;
+    wentFar ||= Math.hypot(move.clientX - down.clientX, move.clientY - down.clientY) > slop;
   };
   const onUp = (up: PointerEvent) => {
     if (!down || up.pointerId !== down.pointerId || up.pointerType === 'mouse') return;
-    const isDrag = Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY) > slop;
+    onMove(up);
     const isQuick = up.timeStamp - down.timeStamp < tapTime;
-    isTap = !isDrag && isQuick && down.timeStamp - thrownAt < flightTime;
-    thrownAt = isDrag ? up.timeStamp : Number.NEGATIVE_INFINITY;
+    isTap = !wentFar && isQuick && down.timeStamp - thrownAt < flightTime;
+    thrownAt = wentFar ? up.timeStamp : Number.NEGATIVE_INFINITY;
   };
   const onTouchEnd = (end: TouchEvent) => {
     const [touch] = end.changedTouches;
@@ -43,13 +54,13 @@ export function clickAfterDrags(): Unsubscribe {
   };
   const ending = new AbortController();
   const { signal } = ending;
-  // A list that scrolls takes its finger over, and the next tap only stops it.
-  const onCancel = () => {
-    thrownAt = Number.NEGATIVE_INFINITY;
-  };
   window.addEventListener('pointerdown', onDown, { signal, capture: true });
   window.addEventListener('pointerup', onUp, { signal, capture: true });
-  window.addEventListener('pointercancel', onCancel, { signal, capture: true });
+  window.addEventListener('pointermove', onMove, { signal, capture: true });
+  // A list that scrolls takes its finger over, and the next tap only stops it.
+  window.addEventListener('pointercancel', forget, { signal, capture: true });
+  // Some phones take a finger for a long press after 400 ms, and the menu is there before it is lifted.
+  window.addEventListener('contextmenu', forget, { signal, capture: true });
   window.addEventListener('touchend', onTouchEnd, { signal, passive: false });
   return () => ending.abort();
 }
