@@ -31,7 +31,7 @@ test('on a translated page, an answer grows to its end, and the conversation lis
     // The next one comes while this one is being translated.
     await message.getByText(text.trim().slice(-2)).waitFor();
   }
-  await expect.poll(() => message.innerText()).toMatch(/先看数据，再看原因。\s+提示语难懂/);
+  await expect.poll(() => message.innerText()).toMatch(/先看数据，再看原因。\]\s+\[提示语难懂/);
   await message.locator(translated, { hasText: '难懂' }).waitFor();
 
   await page.goBack();
@@ -63,7 +63,24 @@ test('on a translated page, a duty is typed and taken back, and a mission is can
   await page.getByTestId('project-chip-missions').last().tap();
   await page.getByTestId(`mission-row-${mission.missionId}`).tap();
   await page.getByTestId('mission-danger').tap();
-  await page.getByRole('button', { name: '取消 Mission', exact: true }).last().tap();
+  await page.getByRole('button', { name: '[取消 Mission]', exact: true }).last().tap();
   const status = page.getByTestId('mission-cell-status');
   await status.locator(translated, { hasText: '已取消' }).waitFor();
+});
+
+test('on a translated page, the message field shows what was typed, also beside a mention', async () => {
+  const { world } = app.server;
+  const chat = world.channels.get('ch_product') ?? expect.unreachable();
+  const page = await openTranslated();
+  await page.locator('[data-row="ch_product"]').tap();
+  const field = page.getByPlaceholder('发消息…');
+  await field.tap();
+  await page.keyboard.type('明天 @周');
+  await page.getByRole('group', { name: '提及' }).getByRole('button', { name: '周宁' }).tap();
+  await page.keyboard.type('三点见');
+  // It is translated later than what stands there by now.
+  post(world, chat, world.user('usr_shen'), { text: '好的' });
+  await page.locator(translated, { hasText: '好的' }).last().waitFor();
+  const shown = field.locator('xpath=preceding-sibling::*');
+  expect(await shown.innerText()).toBe(await field.inputValue());
 });

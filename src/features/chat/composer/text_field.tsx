@@ -107,7 +107,7 @@ function MarkedText({ input, names }: { input: MessageInput; names: readonly str
   const text = useValue(input.text);
   const mention = new KelvoMarkdownMention(names, new Map(), styles.mention ?? '');
   return (
-    <div className={styles.marks} aria-hidden>
+    <div className={styles.marks} translate="no" aria-hidden>
       <MentionedText text={text} mention={mention} />
     </div>
   );
