@@ -6,6 +6,8 @@
 export function followTranslation(page: Element): void {
   /** By the text that it stands for. */
   const fonts = new WeakMap<Node, ChildNode>();
+  /** Those that stand for a text already: one that goes, or is translated, may have had them beside it. */
+  const taken = new WeakSet<Node>();
   /** By the text that has changed: a translation that was on its way then may be of the words before. */
   const secondLooks = new WeakMap<Node, ReturnType<typeof setTimeout>>();
   let isPatched = false;
@@ -23,8 +25,10 @@ export function followTranslation(page: Element): void {
       }
       const [text] = removedNodes;
       if (!(text instanceof Text)) continue;
-      const font = [...addedNodes, previousSibling, nextSibling].find(isFont);
+      const near = [...addedNodes, previousSibling, nextSibling].filter(isFont);
+      const font = near.find((one) => !taken.has(one));
       if (!font) continue;
+      taken.add(font);
       fonts.set(text, font);
       translation.observe(text, { characterData: true });
       if (isPatched) continue;
