@@ -194,6 +194,20 @@ test('a sign-out counts in every tab, and none of them ends the sign-in that fol
   await chats(page).first().waitFor();
 });
 
+test.each(['phone', 'pad'] as const)(
+  'on a %s, who is signed out by an answer to a switch finds no failure on the login page',
+  async (device) => {
+    const page = await app.open({ device });
+    await page.locator('[data-row="ch_product"]').tap();
+    await button(page, '聊天信息').tap();
+    const refusal = { code: 'AUTH_TOKEN_INVALID' };
+    app.server.faults.fail('/api/channels/:channelId/mute', 401, refusal, 1);
+    await page.getByRole('switch', { name: '消息免打扰' }).tap();
+    await field(page, '账号').waitFor();
+    expect(await page.getByText('操作失败，请稍后重试').count()).toBe(0);
+  },
+);
+
 test('an address that is not secure says what it cannot do', async () => {
   const prepare = (page: Page) =>
     page.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }));

@@ -12,6 +12,7 @@ import { HomeShell } from '../features/home/home_shell';
 import { themePref } from '../features/me/theme_pref';
 import { appUpdateHost, canUpdate } from '../features/update/open';
 import { FadePages } from '../motion/pages/fade_pages';
+import { PageShownContext } from '../motion/pages/page_context';
 import { PageStackView } from '../motion/pages/page_stack_view';
 import { BackGesturesContext } from '../motion/pages/predictive_back';
 import { DuoTopBarScope } from '../widgets/duo/duo_top_bar_scope';
@@ -66,24 +67,28 @@ function AppPages() {
   useTheme();
   useBarColour(loggedIn);
   useBrandTitle();
+  // Who asked for something and is signed out before it ends has left, though the page is still on its way out.
+  const isPlaceShown = () => auth.value.loggedIn === loggedIn;
   return (
-    <PageStackView
-      stack={useProvider(AppProviders.pageStack)}
-      root={
-        <>
-          <FadePages pageKey={routeOf(loggedIn)}>
-            {loggedIn ? (
-              <AndroidRootBackScope>
-                <HomeShell />
-              </AndroidRootBackScope>
-            ) : (
-              <OnDemand of={loginPage} props={{}} />
-            )}
-          </FadePages>
-          {canUpdate() && <LateView of={appUpdateHost} props={{}} />}
-        </>
-      }
-    />
+    <PageShownContext value={isPlaceShown}>
+      <PageStackView
+        stack={useProvider(AppProviders.pageStack)}
+        root={
+          <>
+            <FadePages pageKey={routeOf(loggedIn)}>
+              {loggedIn ? (
+                <AndroidRootBackScope>
+                  <HomeShell />
+                </AndroidRootBackScope>
+              ) : (
+                <OnDemand of={loginPage} props={{}} />
+              )}
+            </FadePages>
+            {canUpdate() && <LateView of={appUpdateHost} props={{}} />}
+          </>
+        }
+      />
+    </PageShownContext>
   );
 }
 
