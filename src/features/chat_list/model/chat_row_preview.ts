@@ -50,7 +50,9 @@ function missionText({ cardPayload, text }: Message): string {
   const total = tasks.length - count('cancelled');
   // A card may hold only some of its tasks.
   const isKnown = total > 0 && tasks.length >= (asInt(payload?.taskTotal) ?? 0);
-  return title + label + (isKnown ? ` ${count('done')}/${total}` : '');
+  const whole = `${title}${label} ${count('done')}/${total}`;
+  // Cut numbers would be wrong ones.
+  return isKnown && whole.length <= longest ? whole : title + label;
 }
 
 /** The first characters of a text; none of them takes more than two units. */

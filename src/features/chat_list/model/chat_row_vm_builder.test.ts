@@ -58,6 +58,11 @@ test.each([
     mission({ tasks: [], status: 'completed' }),
     '[Mission] Launch · 已完成',
   ],
+  [
+    'a mission with a long name',
+    mission({ name: 'Relaunch of the member', tasks: Array(13).fill({ status: 'done' }) }),
+    '[Mission] Relaunch of the member · 进行中',
+  ],
   ['a mission with more tasks', mission({ tasks, taskTotal: 13 }), '[Mission] Launch · 进行中'],
   ['a cancelled mission', mission({ tasks, status: 'cancelled' }), '[Mission] Launch · 已取消'],
   ['a mission of another form', mission({ tasks: 3 }), '[Mission]'],
