@@ -281,3 +281,26 @@ test('on a tablet the devices stand beside the tab; one is renamed, one deleted'
   await page.getByTestId('me-row-theme').tap();
   await entry.getByText('2 台').waitFor();
 });
+
+test('a device that goes only after its list was left is no longer counted', async () => {
+  const { faults, world } = app.server;
+  const mine = () => [...world.devices.values()].filter(({ ownerId }) => ownerId === 'usr_demo');
+  const [device] = mine();
+  if (!device) throw new Error('no device');
+  const spare = { deviceId: 'dev_spare', deviceName: '备用的电脑', selfOnline: false };
+  world.devices.set(spare.deviceId, { ...device, ...spare });
+  const page = await openTab();
+  const entry = page.getByTestId('me-row-devices');
+  const { length: count } = mine();
+  await entry.getByText(`${count} 台`).waitFor();
+  await entry.getByRole('button').tap();
+  await page.getByRole('button', { name: spare.deviceName }).tap();
+  await page.getByRole('button', { name: '删除设备…' }).tap();
+  const letServerDelete = faults.stall('DELETE /api/devices/:deviceId');
+  await page.getByRole('button', { name: '删除', exact: true }).tap();
+  const counted = page.waitForResponse(/\/api\/devices\?/);
+  await page.goBack();
+  await counted;
+  letServerDelete();
+  await entry.getByText(`${count - 1} 台`).waitFor();
+});

@@ -14,6 +14,7 @@ import { KelvoSheetItem } from '../../../widgets/overlays/sheet_item';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { SheetTitle } from '../sheet_title';
+import { deviceDeletions } from './device_deletions';
 import type { DeviceList } from './device_list';
 import * as DeviceTexts from './device_texts';
 
@@ -28,6 +29,7 @@ export function useDeviceActions(list: DeviceList): DeviceActions {
   const stack = useRootStack();
   const { pad } = useOverlayFrame();
   const resync = useProvider(DataProviders.resyncCoordinator);
+  const deletions = useProvider(deviceDeletions);
   const reports = useReports();
   const isOffline = useOfflineGuard();
   const isShown = useIsShown();
@@ -72,6 +74,7 @@ export function useDeviceActions(list: DeviceList): DeviceActions {
     }
     // Also when the page is gone: with the device its guide has gone too.
     void resync.refreshMyAgents();
+    deletions.emit();
     reports.done(`已删除「${DeviceTexts.nameOf(device)}」`, 'check');
   }
 

@@ -8,6 +8,7 @@ import { useNewsOf } from '../../../data/people/use_news_of';
 import type { OrgSummaryLite } from '../../../protocol/organisation';
 import { OwnSignature } from '../account/own_signature';
 import { compactDefault } from '../auto_compact/compact_default';
+import { deviceDeletions } from '../devices/device_deletions';
 import type { MePageKind } from '../me_pages';
 
 /** The values at the end of some rows are set on these pages. */
@@ -63,6 +64,9 @@ export function useMeFacts() {
     readValues();
   });
   useEffect(() => readAll(), []);
+  const deletions = useProvider(deviceDeletions);
+  const readAgain = useEffectEvent(() => readValues());
+  useEffect(() => deletions.listen(() => readAgain()), [deletions]);
   useNewsOf(memberId, () => Promise.all([signature.load(), client.listMyOrgs().then(keepOrgs)]));
 
   const pageLeft = (kind: MePageKind) => {
