@@ -1,6 +1,10 @@
 import type { ChangeEvent, CompositionEvent } from 'react';
+import { firstUnits } from '../../core/first_units';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
+
+/** What stood in the field before the input method began: there is one at a time. */
+let uncomposed = '';
 
 /**
  * The handlers of a field that takes no more than `cut` leaves of a text. What does not fit of newly written text is
@@ -11,19 +15,25 @@ export function limitedText(
   cut: (text: string) => string,
   onText: (text: string, field: Field) => void,
 ) {
-  const take = (field: Field) => {
-    refuseSurplus(field, cut);
+  const take = (field: Field, old: string) => {
+    refuseSurplus(field, cut, old);
     onText(field.value, field);
   };
   return {
     onChange: ({ target, nativeEvent }: ChangeEvent<Field>) => {
       const { isComposing, inputType = '' } = nativeEvent as InputEvent;
       const step = { historyUndo: 'undo', historyRedo: 'redo' }[inputType];
-      if (!isComposing && !step && !inputType.startsWith('delete')) return take(target);
+      // React keeps there what it showed last.
+      const { defaultValue: old } = target;
+      if (!isComposing && !step && !inputType.startsWith('delete')) return take(target, old);
       onText(target.value, target);
       if (step) takeWhole(step, () => cut(target.value) !== target.value);
     },
-    onCompositionEnd: ({ currentTarget }: CompositionEvent<Field>) => take(currentTarget),
+    onCompositionStart: ({ currentTarget }: CompositionEvent<Field>) => {
+      uncomposed = currentTarget.value;
+    },
+    onCompositionEnd: ({ currentTarget }: CompositionEvent<Field>) =>
+      take(currentTarget, uncomposed),
   };
 }
 
@@ -34,13 +44,18 @@ function takeWhole(step: string, isHalf: () => boolean): void {
   });
 }
 
-/** What is new ends at the cursor. */
-function refuseSurplus(field: Field, cut: (text: string) => string): void {
+/** What is new ends at the cursor. A text that was too long before may become no longer. */
+function refuseSurplus(field: Field, cut: (text: string) => string, old: string): void {
   const { value } = field;
   if (cut(value) === value) return;
-  const cursor = field.selectionStart ?? value.length;
+  const cursor = field.selectionEnd ?? value.length;
   const after = value.slice(cursor);
-  const fitting = cut(after + value.slice(0, cursor)).slice(after.length);
+  const written = value.slice(0, cursor);
+  const fitting =
+    cut(old) === old
+      ? cut(after + written).slice(after.length)
+      : firstUnits(written, old.length - after.length);
+  if (fitting === written) return;
   field.setSelectionRange(fitting.length, cursor);
   // As if the member did it: a new value could not be undone.
   if (field === document.activeElement && document.execCommand('delete')) return;
