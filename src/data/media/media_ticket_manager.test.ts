@@ -65,6 +65,14 @@ test('in use, the ticket is renewed every eight minutes', async () => {
   expect(current()).toBe('T3');
 });
 
+test('a clock that is set back does not make an old ticket a new one', async () => {
+  tickets.start();
+  await minutes(7);
+  vi.setSystemTime(Date.now() - 5 * 60_000);
+  await minutes(1);
+  expect(current()).toBe('T2');
+});
+
 test('in the background it is left alone, and renewed on return when it is old', async () => {
   tickets.start();
   await minutes(1);

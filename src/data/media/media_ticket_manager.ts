@@ -1,13 +1,14 @@
 import type { Unsubscribe } from '../../core/notifier';
-import { nowMs } from '../../core/time_stamp_util';
 import {
   type AppLifecycle,
   type AppLifecycleState,
   inBackground,
 } from '../../platform/app_lifecycle';
+import { type Moment, thisMoment } from '../app_lock/away_time';
 import { deriveCacheKey, withoutOrigin } from './attachment_key';
 
 const refreshInterval = 480_000;
+const longAgo: Moment = { wall: 0, steady: 0 };
 
 interface MediaTicketSetup {
   /** The origin of the server, without a trailing slash. */
@@ -23,7 +24,7 @@ interface MediaTicketSetup {
 export class MediaTicketManager {
   readonly #setup: MediaTicketSetup;
   #ticket?: string;
-  #fetchedAt = 0;
+  #fetchedAt = longAgo;
   #timer?: ReturnType<typeof setTimeout>;
   #refreshing?: Promise<void>;
   /** Set between `start` and `stop`. */
@@ -50,7 +51,7 @@ export class MediaTicketManager {
     this.#epoch += 1;
     this.#refreshing = undefined;
     this.#ticket = undefined;
-    this.#fetchedAt = 0;
+    this.#fetchedAt = longAgo;
   }
 
   /** Whether the ticket is sure to open files: there is none after a start without a network, and it may run out. */
@@ -85,7 +86,7 @@ export class MediaTicketManager {
     this.#refreshing = undefined;
     if (!ticket) return;
     this.#ticket = ticket;
-    this.#fetchedAt = nowMs();
+    this.#fetchedAt = thisMoment();
   }
 
   #follow(state: AppLifecycleState): void {
@@ -103,7 +104,8 @@ export class MediaTicketManager {
   }
 
   get #age(): number {
-    return nowMs() - this.#fetchedAt;
+    const { wall, steady } = thisMoment();
+    return Math.max(wall - this.#fetchedAt.wall, steady - this.#fetchedAt.steady);
   }
 
   #disarm(): void {
