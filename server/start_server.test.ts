@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { type RunningServer, startServer } from './start_server';
 import { TestMember } from './test_member';
 import { post } from './world/posting';
@@ -188,6 +188,28 @@ describe('live link', () => {
     demo2.send('session.cmd', { requestId: 'r', action: 'list', agentId: 'agent_che' });
     await demo2.next('session.result');
     expect(await unread()).toBe(0);
+  });
+
+  it("tells the member's other devices what is new, and ends them with the password", async () => {
+    const registration = { account: 'devices', name: '小新', password: 'demo1234' };
+    await demo.call('POST', '/api/auth/register', registration);
+    const own = await TestMember.signIn(server, 'devices');
+    const other = await TestMember.signIn(server, 'devices');
+    await own.connect();
+    await other.connect();
+    const { body } = await own.call('POST', '/api/projects', { name: '新项目' });
+    const { projectId } = body.data as { projectId: string };
+    expect(await other.next('project.changed')).toMatchObject({ projectId });
+    const channelId = await idOfChatWith(own, demo2.id);
+    expect(await other.next('channel.upsert')).toMatchObject({ channel: { id: channelId } });
+
+    const { sockets } = server.faults;
+    const before = sockets.size;
+    const passwords = { oldPassword: 'demo1234', newPassword: 'secret7' };
+    await own.call('POST', '/api/auth/change-password', passwords);
+    await vi.waitFor(() => expect(sockets.size).toBe(before - 1));
+    own.send('session.cmd', { requestId: 'r', action: 'list', agentId: 'agent_che' });
+    await own.next('session.result');
   });
 
   it('lets an agent think, stream an answer and ask for decisions', async () => {

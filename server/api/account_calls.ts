@@ -56,14 +56,17 @@ function checkPromoCode(code: string): string {
 }
 
 /** The signed-in member's own account. */
-export function accountCalls(app: FastifyInstance, { world, signIn }: ServerContext): void {
+export function accountCalls(
+  app: FastifyInstance,
+  { world, signIn, sockets }: ServerContext,
+): void {
   app.post<Call>('/api/auth/logout', async ({ body, member, token }) => {
     world.accounts.get(member.id)?.pushDevices.delete(textOf(body.registrationId));
     signIn.close(token);
     return {};
   });
 
-  app.post<Call>('/api/auth/change-password', async ({ body, member }) => {
+  app.post<Call>('/api/auth/change-password', async ({ body, member, token }) => {
     const account = world.account(member.id);
     if (account.password !== body.oldPassword) {
       throw new ApiError(401, 'PASSWORD_WRONG', '当前密码不正确');
@@ -72,6 +75,7 @@ export function accountCalls(app: FastifyInstance, { world, signIn }: ServerCont
     if (password.length < 6) throw new ApiError(400, 'PASSWORD_INVALID', '密码至少 6 位');
     account.password = password;
     signIn.closeAllOf(member.id);
+    sockets.closeOthers(member.id, token);
     return { changed: true };
   });
 

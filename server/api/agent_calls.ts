@@ -97,7 +97,7 @@ export function agentCalls(app: FastifyInstance, { world }: ServerContext): void
     };
     world.agents.set(id, agent);
     world.memories.set(id, { entries: [], diary: [] });
-    showRow(world, directChannel(world, member.id, id), member.id);
+    directChannel(world, member.id, id);
     return archiveFor(member.id, agent);
   });
 

@@ -77,6 +77,7 @@ export function projectCalls(app: FastifyInstance, { world }: ServerContext): vo
       localEnvs: new Map(),
     };
     world.projects.set(project.id, project);
+    tellProject(world, project.id, { reason: 'project_updated' });
     return view(project, member.id);
   });
 

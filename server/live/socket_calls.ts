@@ -60,9 +60,10 @@ class Link {
     await faults.lookUpToken();
     if (this.socket.readyState !== WebSocket.OPEN) return;
     const memberId = textOf(frame.memberId);
+    const token = textOf(frame.token);
     const refusal =
       faults.refuseIdentify ??
-      (signIn.memberOf(textOf(frame.token)) === memberId
+      (signIn.memberOf(token) === memberId
         ? undefined
         : { code: 'AUTH_TOKEN_INVALID', error: '登录已失效，请重新登录' });
     if (refusal) {
@@ -71,7 +72,7 @@ class Link {
     }
     const member = world.user(memberId);
     this.member = member;
-    sockets.add(memberId, this.socket);
+    sockets.add(memberId, this.socket, token);
     const { id, name, memberType, avatar, title } = member;
     sockets.reply(this.socket, 'identify.ack', {
       ok: true,

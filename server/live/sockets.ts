@@ -3,18 +3,26 @@ import type { Push } from '../world/world';
 
 /** The sockets of members who have identified themselves. */
 export class Sockets {
-  private readonly byMember = new Map<string, Set<WebSocket>>();
+  /** Each with the token that it was opened with. */
+  private readonly byMember = new Map<string, Map<WebSocket, string>>();
 
   /** Lets tests hold back what goes out. */
   constructor(private readonly mayPass: (kind: string) => boolean) {}
 
-  add(memberId: string, socket: WebSocket): void {
-    const sockets = this.byMember.get(memberId) ?? new Set();
-    this.byMember.set(memberId, sockets.add(socket));
+  add(memberId: string, socket: WebSocket, token: string): void {
+    const sockets = this.byMember.get(memberId) ?? new Map();
+    this.byMember.set(memberId, sockets.set(socket, token));
   }
 
   remove(memberId: string, socket: WebSocket): void {
     this.byMember.get(memberId)?.delete(socket);
+  }
+
+  /** A device that changes the password tells the member so before it signs out by itself. */
+  closeOthers(memberId: string, own: string): void {
+    for (const [socket, token] of this.byMember.get(memberId) ?? []) {
+      if (token !== own) socket.close();
+    }
   }
 
   isOnline(memberId: string): boolean {
@@ -24,7 +32,7 @@ export class Sockets {
   readonly push: Push = (userIds, kind, fields, except) => {
     let frame: string | undefined;
     for (const userId of userIds) {
-      for (const socket of this.byMember.get(userId) ?? []) {
+      for (const socket of this.byMember.get(userId)?.keys() ?? []) {
         if (socket === except) continue;
         frame ??= encode(kind, fields);
         this.sendFrame(socket, kind, frame);

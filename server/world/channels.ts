@@ -1,4 +1,5 @@
 import { Channel } from './channel';
+import { showRow } from './channel_summary';
 import type { World } from './world';
 
 export function findDirectChannel(world: World, userId: string, peerId: string) {
@@ -17,5 +18,6 @@ export function directChannel(world: World, userId: string, peerId: string): Cha
   channel.join(userId);
   channel.join(peerId);
   world.channels.set(channel.id, channel);
+  showRow(world, channel, userId);
   return channel;
 }
