@@ -3,7 +3,7 @@ import { journeyApp } from './support/journey_app';
 
 const app = journeyApp();
 
-test('a member makes an agent; what they typed outlives a reload and a failure', async () => {
+test('a member makes an agent; what they entered outlives a reload and a failure', async () => {
   const { faults, world } = app.server;
   const page = await app.open();
   const openForm = async () => {
@@ -14,12 +14,13 @@ test('a member makes an agent; what they typed outlives a reload and a failure',
   await openForm();
   await name.fill('小测');
   await page.getByRole('textbox', { name: '角色设定' }).fill('先想清楚');
+  await page.getByRole('button', { name: /^模型/ }).tap();
+  await page.getByRole('button', { name: /^Finch Mini/ }).tap();
   await page.reload();
   await openForm();
   await expect.poll(() => name.inputValue()).toBe('小测');
+  await page.getByRole('button', { name: /Finch Mini/ }).waitFor();
 
-  await page.getByRole('button', { name: /^模型/ }).tap();
-  await page.getByRole('button', { name: /^Finch Mini/ }).tap();
   const create = page.getByRole('button', { name: '创建' });
   faults.fail('POST /api/agents', 500, { error: '服务器开小差了' }, 1);
   await create.tap();
@@ -32,7 +33,7 @@ test('a member makes an agent; what they typed outlives a reload and a failure',
   await page.getByTestId(`ag-${made[0]?.id}`).waitFor();
 });
 
-test('an owner gives up a new name for good; what the agent is told to be is not given up unasked', async () => {
+test('what an owner has changed of an agent is not given up unasked, and then for good', async () => {
   const page = await app.open({ device: 'pad' });
   await page.locator('[data-row="ch_usr_demo_agent_aqi"]').tap();
   await page.getByRole('button', { name: '聊天信息' }).tap();
@@ -42,7 +43,8 @@ test('an owner gives up a new name for good; what the agent is told to be is not
   await name.fill('改了一半');
   // There is no next field, and nothing to be saved by that key.
   await name.press('Enter');
-  await page.getByRole('button', { name: '关闭' }).tap();
+  await page.touchscreen.tap(20, 20);
+  await page.getByRole('button', { name: '放弃修改' }).tap();
   await name.waitFor({ state: 'detached' });
   await page.getByTestId('agent-archive-edit').tap();
   expect(await name.inputValue()).toBe('阿启');

@@ -94,6 +94,24 @@ const fields: Readonly<Record<string, Way>> = {
       return page.getByTestId('pte-input');
     },
   ],
+  'the name of a project': [
+    '项目',
+    async (page) => {
+      await page.getByTestId('project-row-proj_member').tap();
+      await page.getByTestId('project-nav-edit').tap();
+      return page.getByTestId('pf-name');
+    },
+  ],
+  'the name of an agent': [
+    '消息',
+    async (page) => {
+      await page.locator('[data-row="ch_usr_demo_agent_aqi"]').tap();
+      await page.getByRole('button', { name: '聊天信息' }).tap();
+      await page.getByRole('button', { name: 'Agent 档案' }).tap();
+      await page.getByTestId('agent-archive-edit').tap();
+      return page.getByRole('textbox', { name: 'Agent 名称' });
+    },
+  ],
   'a new agent': [
     '通讯录',
     async (page) => {
@@ -137,13 +155,17 @@ test.each(Object.entries(fields))(
     await page.setViewportSize(devices.pad);
     await page.reload();
     await (await start()).fill('又写了一半');
-    // Where the field lies on a sheet, the tap closes that.
+    // Where the field lies on a sheet, the tap is for that: it closes, or asks before a change is given up.
     const row = await page.locator(tabs[tab]).first().boundingBox();
     await page.touchscreen.tap((row?.x ?? 0) + 12, (row?.y ?? 0) + 12);
+    const question = page.getByRole('alertdialog', { name: '放弃未保存的修改？' });
     const isAway = async () =>
-      (await field.count()) === 0 || (await field.inputValue()) !== '又写了一半';
+      (await question.count()) > 0 ||
+      (await field.count()) === 0 ||
+      (await field.inputValue()) !== '又写了一半';
     await expect.poll(isAway).toBe(true);
-    await open(page);
+    if (await question.count()) await question.getByRole('button', { name: '取消' }).tap();
+    else await open(page);
     await expect.poll(() => field.inputValue()).toBe('又写了一半');
   },
 );

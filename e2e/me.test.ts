@@ -84,9 +84,9 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await signature.waitFor({ state: 'detached' });
   await edit.tap();
   await signature.fill(' 慢慢来 ');
-  // Neither a tap beside the sheet nor a new page loses anything.
+  // A tap beside the sheet loses nothing unasked, a new page nothing at all.
   await page.touchscreen.tap(195, 20);
-  await signature.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '取消' }).last().tap();
   await page.reload();
   await page.getByRole('button', { name: '我', exact: true }).tap();
   await edit.tap();

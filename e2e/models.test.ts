@@ -101,31 +101,23 @@ test('changes of a model and its provider wait for the next page until they are 
       .tap();
     await name.waitFor();
   };
-  const leave = async () => {
-    await page.touchscreen.tap(195, 20);
-    await name.waitFor({ state: 'detached' });
+  const startAnew = async () => {
+    await page.reload();
+    await page.getByRole('button', { name: '我', exact: true }).tap();
+    await page.getByTestId('me-row-models').tap();
   };
   await open();
   const before = await name.inputValue();
   await name.fill('换了名字');
   await key.fill('sk-secret-4321');
-  await leave();
-  await open();
-  expect(await name.inputValue()).toBe('换了名字');
-  expect(await key.inputValue()).toBe('sk-secret-4321');
-  await leave();
+  await startAnew();
 
   await page
     .getByRole('button', { name: /^编辑模型/ })
     .first()
     .tap();
   await page.getByTestId('model-name').fill('换了模型');
-  await page.goBack();
-  await page.getByTestId('model-name').waitFor({ state: 'detached' });
-
-  await page.reload();
-  await page.getByRole('button', { name: '我', exact: true }).tap();
-  await page.getByTestId('me-row-models').tap();
+  await startAnew();
   await page
     .getByRole('button', { name: /^编辑模型/ })
     .first()
@@ -137,7 +129,7 @@ test('changes of a model and its provider wait for the next page until they are 
   await open();
   expect(await name.inputValue()).toBe('换了名字');
   expect(await key.inputValue()).toBe('');
-  await page.getByRole('button', { name: '关闭', exact: true }).tap();
+  await page.touchscreen.tap(195, 20);
   await page.getByRole('button', { name: '放弃修改' }).tap();
   await name.waitFor({ state: 'detached' });
   await open();

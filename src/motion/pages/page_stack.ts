@@ -61,13 +61,12 @@ export class PageEntry<T = unknown> {
     this.#stack.close([this], result);
   }
 
-  /** Closes the page as the back key does: a guard may refuse. True when it closed. */
+  /** Closes the page as the back key does: a guard may refuse, the newest first. True when it closed. */
   maybePop(result?: T): boolean {
-    const refusing = [...this.#guards].filter((guard) => !guard.canPop());
-    for (const guard of refusing) guard.onRefused?.();
-    if (refusing.length > 0) return false;
-    this.pop(result);
-    return true;
+    const refusing = [...this.#guards].findLast((guard) => !guard.canPop());
+    if (refusing) refusing.onRefused?.();
+    else this.pop(result);
+    return !refusing;
   }
 
   guard(guard: PopGuard): Unsubscribe {

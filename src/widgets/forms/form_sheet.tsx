@@ -7,6 +7,7 @@ import { useLateFocus } from '../keyboard/use_late_focus';
 import { useOverlayFrame } from '../overlays/overlay_frame';
 import { SheetDrag } from '../overlays/sheet_drag';
 import styles from './form_sheet.module.css';
+import { useGiveUpGuard } from './use_give_up_guard';
 import { useOpenedFocus } from './use_opened_focus';
 
 /** Milliseconds until the sheet stands, in full motion and in reduced. */
@@ -22,6 +23,7 @@ export function FormSheet({
   title,
   submitLabel,
   busy,
+  atStake = false,
   tall = false,
   padRoom = { above: 40, below: 120 },
   firstField,
@@ -29,12 +31,15 @@ export function FormSheet({
   choiceTitle,
   testIds,
   onSubmit,
+  onGiveUp,
   onLeaveChoice,
   children,
 }: {
   title: string;
   submitLabel: string;
   busy: boolean;
+  /** What the member has changed would be lost with it. */
+  atStake?: boolean;
   /** As high as the screen, whatever the form needs. */
   tall?: boolean;
   /** What stays free on a tablet. */
@@ -46,14 +51,14 @@ export function FormSheet({
   choiceTitle: string | undefined;
   testIds: Partial<Record<Part, string>>;
   onSubmit: () => void;
+  onGiveUp?: () => void;
   onLeaveChoice: () => void;
   children: ReactNode;
 }) {
   const page = usePage();
   const chooses = choiceTitle !== undefined;
-  usePopGuard(!busy && !chooses, () => {
-    if (!busy) onLeaveChoice();
-  });
+  useGiveUpGuard({ busy, atStake, onGiveUp });
+  usePopGuard(!chooses, onLeaveChoice);
   useLateFocus(firstField, sheetWay);
   const list = useRef<HTMLDivElement>(null);
   useOpenedFocus(list, chooses);

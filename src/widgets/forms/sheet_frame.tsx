@@ -1,14 +1,11 @@
 import { type ReactNode, useRef, useState } from 'react';
-import type { ValueListenable } from '../../core/notifier';
 import { FoldReveal } from '../../motion/fold';
-import { usePopGuard } from '../../motion/pages/page_context';
 import type { PageEntry } from '../../motion/pages/page_stack';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../glass/glass_button';
 import { KelvoLineIcon } from '../icons/line_icon';
-import { useOverlays } from '../overlays/kelvo_overlays';
 import { DividedRows } from '../rows/divided_rows';
-import { giveUpQuestion } from './give_up_question';
 import styles from './sheet_frame.module.css';
+import { useGiveUpGuard } from './use_give_up_guard';
 
 /** A small sheet on which the member edits something. While `busy` it cannot be left. */
 export function MeSheetFrame<T>({
@@ -17,7 +14,7 @@ export function MeSheetFrame<T>({
   actionLabel,
   busy,
   onAction,
-  draft,
+  atStake = false,
   onGiveUp,
   testIds,
   children,
@@ -27,21 +24,13 @@ export function MeSheetFrame<T>({
   actionLabel: string;
   busy: boolean;
   onAction: () => void;
-  /** What the member has changed: it is not given up unasked. */
-  draft?: ValueListenable<object>;
-  /** The member wants none of what they entered; a tap beside the sheet does not say so. */
+  /** The member has changed something that is not given up unasked. */
+  atStake?: boolean;
   onGiveUp?: () => void;
   testIds?: { readonly close: string; readonly action: string };
   children: ReactNode;
 }) {
-  usePopGuard(!busy);
-  const overlays = useOverlays();
-  const close = async () => {
-    const isAtStake = onGiveUp && draft && Object.keys(draft.value).length > 0;
-    if (isAtStake && !(await overlays.confirmDanger(giveUpQuestion))) return;
-    onGiveUp?.();
-    page.maybePop();
-  };
+  useGiveUpGuard({ busy, atStake, onGiveUp });
   return (
     <>
       <header className={styles.bar}>
@@ -51,7 +40,7 @@ export function MeSheetFrame<T>({
           icon={<KelvoLineIcon kind="x" size={20} />}
           enabled={!busy}
           data-testid={testIds?.close}
-          onClick={() => void close()}
+          onClick={() => page.maybePop()}
         />
         <h2 className={styles.title}>{title}</h2>
         <KelvoGlassTextButton

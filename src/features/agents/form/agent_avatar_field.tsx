@@ -66,7 +66,7 @@ function AgentPicture({
   agent: AgentArchiveView | undefined;
   avatar: string | undefined;
 }) {
-  if (!agent) {
+  if (!agent && !avatar) {
     return (
       <span className={`${styles.picture} ${styles.none}`}>
         <KelvoLineIcon kind="camera" size={26} />
@@ -75,7 +75,7 @@ function AgentPicture({
   }
   return (
     <PersonAvatar
-      person={{ id: agent.id, name: agent.name, avatar, isAgent: true }}
+      person={{ id: agent?.id ?? '', name: agent?.name ?? '', avatar, isAgent: true }}
       size={88}
       cornerRadius={corner}
     />

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { testKeptEdits } from '../../../data/testing/test_kept_edits';
 import { AgentArchiveView } from '../../../protocol/agent_archive';
 import { DeviceView } from '../../../protocol/device';
+import { PlatformModelPublicView } from '../../../protocol/model';
 import type { ModelThinkingCaps } from '../../../protocol/thinking_caps';
 import type { ModelPickerGroupVm } from '../../models/picker/model_picker_groups';
 import { AgentForm } from './agent_form';
@@ -17,24 +19,25 @@ const old = AgentArchiveView.fromJson({
 });
 const device = (deviceId: string, lastSeenAt: number, online = true) =>
   DeviceView.fromJson({ deviceId, lastSeenAt, online });
+const offered = (id: string) => PlatformModelPublicView.of({ id, name: id });
 const failure = (status: number, error: string) => new KelvoApiError({ status, error });
 
 function formFor(agent?: AgentArchiveView, texts = new Map<string, string>()) {
   const client = {
     listDevices: vi.fn(async () => [device('d1', 1)]),
     uploadFile: vi.fn(async () => ({ url: '/uploads/new.png' })),
+    listPlatformModels: vi.fn(async () => [offered('m2'), offered('m3')]),
+    listProviders: async () => [],
+    listMySharedModels: async () => [],
   };
   const agents = { make: vi.fn(async () => old) };
   const save = vi.fn(async () => old);
   const cell = agent && { value: agent, save };
-  const kept = {
-    of: async (id: string) => texts.get(id),
-    keep: (id: string, text: string) => void texts.set(id, text),
-    forget: (id: string) => void texts.delete(id),
-  };
+  const kept = testKeptEdits(texts);
   const close = vi.fn();
-  const form = new AgentForm({ cell, memberId: 'u', client, agents, kept, close });
-  return { form, client, agents, save, close, texts };
+  const isSignedIn = vi.fn(() => true);
+  const form = new AgentForm({ cell, memberId: 'u', isSignedIn, client, agents, kept, close });
+  return { form, client, agents, save, close, texts, isSignedIn };
 }
 
 function pick(form: AgentForm, ref: string, thinkingCaps?: ModelThinkingCaps) {
@@ -102,7 +105,7 @@ test('the device is chosen only where several are online: the latest, unless the
 });
 
 test('only what is another is saved; without a change the form just closes', async () => {
-  const promptPage = new Map([['agent.agent_1.prompt', '还没保存']]);
+  const promptPage = new Map([['agent.agent_1.prompt', '=还没保存']]);
   const { form, client, save, close } = formFor(old, promptPage);
   await form.start();
   expect(client.listDevices).not.toHaveBeenCalled();
@@ -134,6 +137,79 @@ test('a model that cannot think as hard brings another level and says so, until 
   pick(form, 'm3');
   expect(form.state.value).toMatchObject({ thinkingLevel: 'off', thinkingNote: undefined });
   expect(form.state.value.thinkingLevels).toHaveLength(7);
+});
+
+test('what was chosen for a new agent waits until there is one; what is gone by then is chosen again', async () => {
+  const { form, texts } = formFor();
+  form.pickThinking('low');
+  pick(form, 'm2');
+  form.pickDevice('d2');
+  const uploaded = form.uploadAvatar(new Blob());
+  // The form is closed before the picture has arrived.
+  form.dispose();
+  await uploaded;
+
+  const next = formFor(undefined, texts);
+  next.client.listDevices.mockResolvedValue([device('d1', 9), device('d2', 1)]);
+  await next.form.start();
+  const chosen = { avatar: '/uploads/new.png', thinkingLevel: 'low', deviceId: 'd2' };
+  expect(next.form.state.value).toMatchObject({ ...chosen, model: { modelRef: 'm2' } });
+
+  const later = formFor(undefined, texts);
+  later.client.listPlatformModels.mockResolvedValue([offered('m3')]);
+  await later.form.start();
+  const left = { ...chosen, deviceId: 'd1', model: undefined, modelGone: true };
+  expect(later.form.state.value).toMatchObject(left);
+  later.form.enter('name', '小测');
+  pick(later.form, 'm3');
+  // A notification leads away from the form while the agent is being made.
+  const sent = later.form.submit();
+  later.form.dispose();
+  await sent;
+  expect(texts.size).toBe(0);
+});
+
+test('nothing is kept for the next member', async () => {
+  const { form, texts, isSignedIn } = formFor();
+  const uploaded = form.uploadAvatar(new Blob());
+  form.dispose();
+  isSignedIn.mockReturnValue(false);
+  await uploaded;
+  expect(texts.size).toBe(0);
+});
+
+test.each<[string, boolean, (form: AgentForm) => unknown]>([
+  ['nothing', false, () => {}],
+  ['another name', true, (form) => form.enter('name', '小测')],
+  ['space around the name', false, (form) => form.enter('name', ' 阿启 ')],
+  ['a picture on its way', true, (form) => void form.uploadAvatar(new Blob())],
+  ['another level', true, (form) => form.pickThinking('low')],
+  [
+    'another model, and the old one again',
+    false,
+    (form) => {
+      pick(form, 'm2');
+      pick(form, 'm1');
+    },
+  ],
+])('whether %s is at stake: %s, and it waits where nobody asked', async (_, isAtStake, change) => {
+  const { form, texts } = formFor(old);
+  change(form);
+  expect(form.isAtStake).toBe(isAtStake);
+  await Promise.resolve();
+  const next = formFor(old, texts);
+  next.client.listPlatformModels.mockResolvedValue([offered('m1')]);
+  await next.form.start();
+  expect(next.form.isAtStake).toBe(isAtStake);
+  // Another device was faster: nothing is written over.
+  const changed = { ...old, name: '新名', thinkingLevel: 'off' };
+  const outdated = formFor(changed, texts);
+  await outdated.form.start();
+  expect(outdated.form.isAtStake).toBe(false);
+
+  const fresh = formFor();
+  change(fresh.form);
+  expect(fresh.form.isAtStake).toBe(false);
 });
 
 test('the form waits for a picture on its way; one that fails gives way to the one before', async () => {

@@ -3,7 +3,7 @@ import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
 import type { NewAgents } from '../../../data/agents/new_agents';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
-import type { KeptEdits } from '../../../data/kept_edits';
+import { isOther, type KeptEdits } from '../../../data/kept_edits';
 import {
   type AgentArchiveView,
   type AgentPatch,
@@ -15,6 +15,7 @@ import type { DeviceView } from '../../../protocol/device';
 import { AgentModelView, selfManaged } from '../../../protocol/model';
 import { isEmptyBody } from '../../../protocol/request_body';
 import type { ModelPickerGroupVm, ModelPickerRowVm } from '../../models/picker/model_picker_groups';
+import * as ModelPickerGroups from '../../models/picker/model_picker_groups';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 
 interface AgentFormSetup {
@@ -22,17 +23,25 @@ interface AgentFormSetup {
   readonly cell?: Pick<AgentArchiveCell, 'value' | 'save'>;
   /** The signed-in member. */
   readonly memberId: string;
-  readonly client: Pick<KelvoRestClient, 'listDevices'> & {
+  /** They are still the one who is signed in. */
+  readonly isSignedIn: () => boolean;
+  readonly client: Pick<
+    KelvoRestClient,
+    'listDevices' | 'listProviders' | 'listMySharedModels' | 'listPlatformModels'
+  > & {
     uploadFile(upload: { file: Blob; name: string; userId: string }): Promise<{ url: string }>;
   };
   readonly agents: Pick<NewAgents, 'make'>;
-  readonly kept: Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
+  readonly kept: Pick<KeptEdits, 'resume' | 'keep' | 'forgetAll'>;
   /** Closes the form, with what to tell the member if the server has made or changed the agent. */
   readonly close: (done?: string) => void;
 }
 
 const typedFields = ['name', 'prompt'] as const;
 type TypedField = (typeof typedFields)[number];
+type Choices = Partial<
+  Pick<AgentFormState, 'avatar' | 'model' | 'thinkingLevel' | 'thinkingLevels' | 'deviceId'>
+>;
 
 export interface AgentFormState {
   readonly name: string;
@@ -73,7 +82,7 @@ const newAgent: AgentFormState = {
   submitting: false,
 };
 
-/** What the member enters about an agent, and how it reaches the server. What is typed outlives the page. */
+/** What the member enters about an agent, and how it reaches the server. All of it outlives the page. */
 export class AgentForm {
   readonly state: ValueNotifier<AgentFormState>;
   readonly #setup: AgentFormSetup;
@@ -81,6 +90,10 @@ export class AgentForm {
   readonly #agent: AgentArchiveView | undefined;
   readonly #initial: AgentFormState;
   readonly #pictures: string[] = [];
+  /** What the member has chosen, this time or last. */
+  #choices: Choices = {};
+  /** It is with the server, or the member wants none of it. */
+  #settled = false;
   #disposed = false;
 
   constructor(setup: AgentFormSetup) {
@@ -92,15 +105,19 @@ export class AgentForm {
 
   async start(): Promise<void> {
     await this.#restore();
-    if (!this.#agent) await this.#loadDevices();
+    await Promise.all([this.#checkModel(), !this.#agent && this.#loadDevices()]);
+  }
+
+  /** Who closes the form would lose what they have changed of an agent; a new one waits until next time. */
+  get isAtStake(): boolean {
+    if (!this.#agent) return false;
+    return this.state.value.uploading || !isEmptyBody(agentPatchBody(this.#patchOf(this.#agent)));
   }
 
   enter(field: TypedField, text: string): void {
     this.#set({ [field]: text, serverError: undefined });
     if (this.state.value.name.trim()) this.#set({ lacksName: false });
-    const { kept } = this.#setup;
-    if (text === this.#initial[field]) kept.forget(this.#keptId(field));
-    else kept.keep(this.#keptId(field), text);
+    this.#setup.kept.keep(this.#keptId(field), text, this.#initial[field]);
   }
 
   /** Answers with what went wrong. The agent gets the picture with the rest of the form. */
@@ -113,7 +130,8 @@ export class AgentForm {
     const { client, memberId: userId } = this.#setup;
     try {
       const { url: avatar } = await client.uploadFile({ file, name: 'avatar.png', userId });
-      this.#set({ avatar, uploading: false, waitsForAvatar: false });
+      this.#set({ uploading: false, waitsForAvatar: false });
+      this.#choose({ avatar });
       return undefined;
     } catch (error) {
       this.#set({ chosenPicture: before, uploading: false, waitsForAvatar: false });
@@ -128,7 +146,7 @@ export class AgentForm {
     const { ref: modelRef, name: modelName, vendorId, thinkingCaps: caps } = row;
     const thinkingLevels = AgentThinkingLevels.supported(caps?.reasoning, caps?.levelMap);
     const thinkingLevel = caps ? AgentThinkingLevels.resolveLevel(before, thinkingLevels) : before;
-    this.#set({
+    this.#choose({
       model: AgentModelView.of({
         modelRef,
         modelName,
@@ -138,6 +156,8 @@ export class AgentForm {
       }),
       thinkingLevels,
       thinkingLevel,
+    });
+    this.#set({
       thinkingNote:
         thinkingLevel === before
           ? undefined
@@ -146,11 +166,12 @@ export class AgentForm {
   }
 
   pickThinking(thinkingLevel: string): void {
-    this.#set({ thinkingLevel, thinkingNote: undefined });
+    this.#choose({ thinkingLevel });
+    this.#set({ thinkingNote: undefined });
   }
 
   pickDevice(deviceId: string): void {
-    this.#set({ deviceId });
+    this.#choose({ deviceId });
   }
 
   async submit(): Promise<void> {
@@ -163,10 +184,11 @@ export class AgentForm {
     else await this.#create();
   }
 
-  /** What is typed does not come back. */
+  /** What was entered does not come back. */
   forget(): void {
+    this.#settled = true;
     for (const part of [...typedFields, 'choices'] as const) {
-      this.#setup.kept.forget(this.#keptId(part));
+      this.#setup.kept.forgetAll(this.#keptId(part));
     }
   }
 
@@ -177,8 +199,7 @@ export class AgentForm {
   }
 
   async #create(): Promise<void> {
-    const { name, prompt, devices = [], ...all } = this.state.value;
-    const { avatar, model, thinkingLevel, thinkingLevels, deviceId } = all;
+    const { name, prompt, devices = [], avatar, model, thinkingLevel, deviceId } = this.state.value;
     const { modelRef } = model ?? {};
     if (!modelRef) {
       this.#set({ lacksModel: true });
@@ -193,8 +214,7 @@ export class AgentForm {
       deviceId: devices.length > 1 ? deviceId : undefined,
     };
     // Should the page go before the answer comes, the next one sends the same: that is not made again.
-    const choices = { avatar, model, thinkingLevel, thinkingLevels, deviceId };
-    this.#setup.kept.keep(this.#keptId('choices'), JSON.stringify(choices));
+    this.#choose({ deviceId });
     await this.#send(
       () => this.#setup.agents.make(agent),
       (created) => `Agent「${created.name}」已创建`,
@@ -203,14 +223,7 @@ export class AgentForm {
   }
 
   async #change(cell: Pick<AgentArchiveCell, 'save'>, agent: AgentArchiveView): Promise<void> {
-    const { name, avatar, model, thinkingLevel } = this.state.value;
-    const changed = <T>(next: T, before: T) => (next === before ? undefined : next);
-    const patch: AgentPatch = {
-      name: changed(name.trim(), agent.name),
-      avatar: changed(avatar, agent.avatar || undefined),
-      modelRef: model && changed(model.modelRef, agent.model.modelRef),
-      thinkingLevel: changed(thinkingLevel, agent.thinkingLevel),
-    };
+    const patch = this.#patchOf(agent);
     if (isEmptyBody(agentPatchBody(patch))) {
       this.forget();
       this.#setup.close();
@@ -223,6 +236,17 @@ export class AgentForm {
     );
   }
 
+  #patchOf(agent: AgentArchiveView): AgentPatch {
+    const { name, avatar, model, thinkingLevel } = this.state.value;
+    const changed = <T>(next: T, before: T) => (next === before ? undefined : next);
+    return {
+      name: isOther(name, agent.name) ? name.trim() : undefined,
+      avatar: changed(avatar, agent.avatar || undefined),
+      modelRef: model && changed(model.modelRef, agent.model.modelRef),
+      thinkingLevel: changed(thinkingLevel, agent.thinkingLevel),
+    };
+  }
+
   async #send(
     run: () => Promise<AgentArchiveView>,
     tell: (agent: AgentArchiveView) => string,
@@ -231,9 +255,9 @@ export class AgentForm {
     this.#set({ submitting: true, serverError: undefined });
     try {
       const agent = await run();
-      // Nothing but a logout closes the form meanwhile.
+      if (this.#setup.isSignedIn()) this.forget();
+      // A notification may have led away from it.
       if (this.#disposed) return;
-      this.forget();
       this.#set({ submitting: false });
       this.#setup.close(tell(agent));
     } catch (error) {
@@ -241,15 +265,43 @@ export class AgentForm {
     }
   }
 
-  /** What the member typed last time and did not submit, or what nobody knows to have arrived. */
+  /** What the member entered last time and did not submit, or what nobody knows to have arrived. */
   async #restore(): Promise<void> {
+    const { kept } = this.#setup;
     for (const field of typedFields) {
-      const text = await this.#setup.kept.of(this.#keptId(field));
-      const isUntouched = this.state.value[field] === this.#initial[field];
-      if (text !== undefined && isUntouched) this.#set({ [field]: text });
+      const { text } = await kept.resume(this.#keptId(field), this.#initial[field]);
+      if (this.state.value[field] === this.#initial[field]) this.#set({ [field]: text });
     }
-    const choices = await this.#setup.kept.of(this.#keptId('choices'));
-    if (choices && !this.state.value.model) this.#set(JSON.parse(choices));
+    const { text } = await kept.resume(this.#keptId('choices'), this.#choicesBasis);
+    if (text === this.#choicesBasis) return;
+    this.#choices = { ...JSON.parse(text), ...this.#choices };
+    this.#set(this.#choices);
+  }
+
+  /** One that was chosen last time may be gone by now. */
+  async #checkModel(): Promise<void> {
+    const { model } = this.#choices;
+    if (!model) return;
+    const { client } = this.#setup;
+    const offers = Promise.all([
+      client.listPlatformModels(),
+      client.listProviders(),
+      client.listMySharedModels(),
+    ]);
+    const groups = await offers.then(
+      (offered) => ModelPickerGroups.build(...offered),
+      () => undefined,
+    );
+    const isGone = groups?.every(({ rows }) => rows.every(({ ref }) => ref !== model.modelRef));
+    if (!isGone || this.state.value.model !== model) return;
+    const { model: before, thinkingLevels } = this.#initial;
+    const { thinkingLevel } = this.state.value;
+    this.#choose({
+      model: before,
+      thinkingLevels,
+      thinkingLevel: AgentThinkingLevels.resolveLevel(thinkingLevel, thinkingLevels),
+    });
+    this.#set({ modelGone: true });
   }
 
   /** Without an answer, the server chooses. */
@@ -260,6 +312,21 @@ export class AgentForm {
     const [latest] = devices.toSorted((a, b) => b.lastSeenAt - a.lastSeenAt);
     const last = devices.find(({ deviceId }) => deviceId === this.state.value.deviceId);
     this.#set({ devices, deviceId: (last ?? latest)?.deviceId });
+  }
+
+  /** It waits as what is typed does. */
+  #choose(choices: Choices): void {
+    this.#set(choices);
+    if (this.#settled || !this.#setup.isSignedIn()) return;
+    this.#choices = { ...this.#choices, ...choices };
+    const text = JSON.stringify(this.#choices);
+    this.#setup.kept.keep(this.#keptId('choices'), text, this.#choicesBasis);
+  }
+
+  /** What the agent had before the member chose something else. */
+  get #choicesBasis(): string {
+    const { avatar, model, thinkingLevel } = this.#initial;
+    return JSON.stringify([avatar, model?.modelRef, thinkingLevel]);
   }
 
   /** Not the one under which the page for an agent's prompt keeps what is typed there. */

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
-import { useValue } from '../../../core/use_value';
+import { useRead, useValue } from '../../../core/use_value';
 import { newAgents } from '../../../data/agents/new_agents';
 import * as DataProviders from '../../../data/data_providers';
 import { keptEdits } from '../../../data/kept_edits';
@@ -33,6 +33,7 @@ function AgentFormSheet({ cell }: { cell: AgentArchiveCell | undefined }) {
   const [agent] = useState(cell?.value);
   const form = useForm(cell);
   const state = useValue(form.state);
+  const isAtStake = useRead(form.state, () => form.isAtStake);
   /** The last one that was opened stays in sight while it leaves; each time it is a new one. */
   const [choice, setChoice] = useState<{ name: ChoiceName; round: number }>();
   const [chooses, setChooses] = useState(false);
@@ -54,6 +55,7 @@ function AgentFormSheet({ cell }: { cell: AgentArchiveCell | undefined }) {
       title={titleOf(agent)}
       submitLabel={agent ? '保存' : '创建'}
       busy={state.submitting}
+      atStake={isAtStake}
       choice={
         choice && (
           <AgentFormChoice
@@ -68,6 +70,7 @@ function AgentFormSheet({ cell }: { cell: AgentArchiveCell | undefined }) {
       choiceTitle={chooses && choice ? choiceTitles[choice.name] : undefined}
       testIds={{ sheet: 'agent-form', submit: 'agent-form-submit' }}
       onSubmit={() => void submit()}
+      onGiveUp={() => form.forget()}
       onLeaveChoice={leaveChoice}
     >
       <form onKeyDown={enterGoesOn}>
@@ -91,30 +94,27 @@ function useForm(cell: AgentArchiveCell | undefined): AgentForm {
   const resync = useProvider(DataProviders.resyncCoordinator);
   const kept = useProvider(keptEdits);
   const toast = useToast();
-  const form = useOwned(
-    () =>
-      new AgentForm({
-        cell,
-        memberId: auth.value.memberId ?? '',
-        client,
-        agents,
-        kept,
-        close: (done) => {
-          if (done) {
-            toast.show('check', done);
-            void resync.refreshMyAgents();
-            contacts.ensureLoaded({ force: true }).catch((error) => {
-              console.warn('[agent-form] the contacts show what they had', error);
-            });
-          }
-          page?.pop();
-        },
-      }),
-  );
-  useEffect(() => {
-    void form.start();
-    // A new agent waits until next time; a name given up could rename an old one unnoticed.
-    if (cell) void page?.result.then(() => form.forget());
-  }, [form, cell, page]);
+  const form = useOwned(() => {
+    const { memberId = '' } = auth.value;
+    return new AgentForm({
+      cell,
+      memberId,
+      isSignedIn: () => auth.value.memberId === memberId,
+      client,
+      agents,
+      kept,
+      close: (done) => {
+        if (done) {
+          toast.show('check', done);
+          void resync.refreshMyAgents();
+          contacts.ensureLoaded({ force: true }).catch((error) => {
+            console.warn('[agent-form] the contacts show what they had', error);
+          });
+        }
+        page?.pop();
+      },
+    });
+  });
+  useEffect(() => void form.start(), [form]);
   return form;
 }

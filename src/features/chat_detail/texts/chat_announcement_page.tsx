@@ -4,8 +4,10 @@ import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { usePopGuard } from '../../../motion/pages/page_context';
+import { giveUpQuestion } from '../../../widgets/forms/give_up_question';
 import { OtherVersion } from '../../../widgets/forms/text_edit_parts';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
@@ -26,10 +28,15 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
   const text = useValue(edit.text);
   const isShown = useIsShown();
   const reports = useReports();
-  const leave = () => {
-    if (!saving) setEditing(false);
+  const overlays = useOverlays();
+  const leave = async () => {
+    if (saving) return;
+    const { dirty } = edit;
+    if (dirty.value && !(await overlays.confirmDanger(giveUpQuestion, dirty))) return;
+    edit.discard();
+    setEditing(false);
   };
-  usePopGuard(!editing, leave);
+  usePopGuard(!editing, () => void leave());
   const open = useEffectEvent(() => {
     if (editing) void edit.resume();
   });
@@ -54,10 +61,7 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
     <KelvoGlassTextButton
       label="取消"
       enabled={!saving}
-      onClick={() => {
-        edit.discard();
-        leave();
-      }}
+      onClick={() => void leave()}
       data-testid="ann-cancel"
     />
   );

@@ -7,6 +7,7 @@ import { usePage } from '../../../motion/pages/page_context';
 import { ClearButton } from '../../../widgets/controls/clear_button';
 import { limitedText } from '../../../widgets/forms/limited_text';
 import { OtherVersion } from '../../../widgets/forms/text_edit_parts';
+import { useGiveUpGuard } from '../../../widgets/forms/use_give_up_guard';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { useLateFocus } from '../../../widgets/keyboard/use_late_focus';
 import { useReports } from '../../../widgets/overlays/use_reports';
@@ -30,10 +31,12 @@ export function ChatRenamePage({ controller }: { controller: ChatDetailControlle
   const text = useValue(edit.text);
   const [saving, setSaving] = useState(false);
   const name = text.trim();
-  const canSubmit = useValue(edit.dirty) && name !== '';
+  const dirty = useValue(edit.dirty);
+  const canSubmit = dirty && name !== '';
+  useGiveUpGuard({ busy: false, atStake: dirty && !saving, onGiveUp: () => edit.discard() });
   useLateFocus(field);
   useEffect(() => void edit.resume(), [edit]);
-  useEffect(() => edit.arrived.listen(() => page?.maybePop()), [edit, page]);
+  useEffect(() => edit.arrived.listen(() => page?.pop()), [edit, page]);
 
   const submit = async () => {
     if (saving || !canSubmit) return;

@@ -62,6 +62,8 @@ test('a name that the server refuses stays, to be tried again', async () => {
   await page.gone;
   page = open();
   await expect.element(input).toHaveValue(`  ${'新'.repeat(30)}`);
+  stack.maybePop();
+  await screen.getByRole('alertdialog').getByRole('button', { name: '取消' }).click();
 
   await done.click();
   await expect.element(screen.getByText('该群聊已解散')).toBeVisible();
@@ -74,7 +76,7 @@ test('a name that the server refuses stays, to be tried again', async () => {
   expect(stored.size).toBe(0);
 });
 
-test('an announcement is changed in its place; the way back leaves the field, not what is in it', async () => {
+test('an announcement is changed in its place; neither the way back nor 取消 gives it up unasked', async () => {
   const vm = new ValueNotifier({ announcement: '旧', isCreator: true, notice: 'none' });
   const setAnnouncement = vi.fn(async (text: string) => {
     vm.value = { ...vm.value, announcement: text };
@@ -85,14 +87,22 @@ test('an announcement is changed in its place; the way back leaves the field, no
   await screen.getByTestId('ann-edit').click();
   const input = screen.getByTestId('ann-input');
   await expect.element(input).toHaveFocus();
-  await input.fill('半句');
+  await input.fill('旧 ');
   stack.maybePop();
-  await expect.element(screen.getByText('旧')).toBeVisible();
-  expect(setAnnouncement).not.toHaveBeenCalled();
-
-  await screen.getByTestId('ann-edit').click();
-  await expect.element(input).toHaveValue('半句');
-  await screen.getByTestId('ann-cancel').click();
+  await expect.element(input).not.toBeInTheDocument();
+  const question = screen.getByRole('alertdialog');
+  for (const leave of [() => stack.maybePop(), () => screen.getByTestId('ann-cancel').click()]) {
+    await screen.getByTestId('ann-edit').click();
+    await input.fill('半句');
+    await leave();
+    await question.getByRole('button', { name: '取消' }).click();
+    await expect.element(question).not.toBeInTheDocument();
+    await expect.element(input).toHaveValue('半句');
+    await leave();
+    await question.getByRole('button', { name: '放弃修改' }).click();
+    await expect.element(screen.getByText('旧')).toBeVisible();
+  }
+  expect(stored.size).toBe(0);
   await screen.getByTestId('ann-edit').click();
   await expect.element(input).toHaveValue('旧');
   await input.fill('新的公告');

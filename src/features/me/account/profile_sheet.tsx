@@ -38,16 +38,17 @@ export function MeProfileSheet({
   const name = useRef<HTMLInputElement>(null);
   const signature = useRef<HTMLInputElement>(null);
   const form = useSubmit<ProfileField>({ name, signature });
+  const wanted = { name: entered.name.trim(), signature: entered.signature.trim() };
+  const changes = {
+    ...(isOther(wanted.name, initial.name) && { name: wanted.name }),
+    ...(isOther(wanted.signature, initial.signature) && { signature: wanted.signature }),
+  };
+  const isChanged = Object.keys(changes).length > 0;
   const submit = async () => {
     if (form.busy) return;
-    const wanted = { name: entered.name.trim(), signature: entered.signature.trim() };
     const problem = profileProblem(wanted);
     if (problem) return form.refuse(problem);
-    const changes = {
-      ...(isOther(wanted.name, initial.name) && { name: wanted.name }),
-      ...(isOther(wanted.signature, initial.signature) && { signature: wanted.signature }),
-    };
-    if (Object.keys(changes).length === 0) {
+    if (!isChanged) {
       onGiveUp();
       return page.pop();
     }
@@ -71,7 +72,7 @@ export function MeProfileSheet({
       actionLabel="保存"
       busy={form.busy}
       onAction={submit}
-      draft={draft}
+      atStake={isChanged}
       onGiveUp={onGiveUp}
     >
       <MeSheetGroup

@@ -47,6 +47,14 @@ test.each<[string, Partial<ModelForm.ModelFormValues>, object]>([
   ],
 ])('%s: only that is sent', (_, changes, body) => {
   expect(patch(changes)).toEqual(body);
+  const entered = { ...ModelForm.valuesOf(modelOf()), ...changes };
+  expect(ModelForm.isChanged(entered, modelOf())).toBe(Object.keys(body).length > 0);
+});
+
+test('what the form itself adds to a model is no change of the member', () => {
+  const model = modelOf({ compat: {}, thinkingLevelMap: { high: '' } });
+  expect(patch({}, model)).not.toEqual({});
+  expect(ModelForm.isChanged(ModelForm.valuesOf(model), model)).toBe(false);
 });
 
 test('a new model is sent whole, its empty fields as the defaults', () => {

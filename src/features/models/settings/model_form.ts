@@ -135,6 +135,12 @@ export function patchDraft(
   };
 }
 
+/** Whether other changes are to be saved than those that the form makes by itself. */
+export function isChanged(values: ModelFormValues, model: ProviderModelConfigView): boolean {
+  const changesOf = (values: ModelFormValues) => JSON.stringify(patchDraft(trimmed(values), model));
+  return changesOf(values) !== changesOf(valuesOf(model));
+}
+
 /** Switches that this form doesn't know stay as they are. */
 function compatOf(values: ModelFormValues, model: ProviderModelConfigView | undefined): JsonMap {
   const { thinkingFormat, forceAdaptiveThinking, ...others } = model?.compat ?? {};

@@ -99,8 +99,8 @@ export function ModelSheet({
       actionLabel={model ? '保存' : '创建'}
       busy={form.busy}
       onAction={submit}
-      draft={draft}
-      onGiveUp={model && onGiveUp}
+      atStake={model && ModelForm.isChanged(entered, model)}
+      onGiveUp={onGiveUp}
       testIds={modelsSheetIds}
     >
       <p className={styles.provider}>{model ? provider.name : `添加到「${provider.name}」`}</p>

@@ -1,3 +1,4 @@
+import { isOther } from '../../../data/kept_edits';
 import type { ProviderConfigView, ProviderDraft } from '../../../protocol/provider_config';
 import type { FieldProblem } from '../../../widgets/forms/use_submit';
 import { isWebAddress } from './model_form';
@@ -33,11 +34,11 @@ export function problemOf(
 
 /** What the member has changed. */
 export function patchOf(values: ProviderFormValues, stored: ProviderConfigView): ProviderDraft {
-  const changed = <T>(now: T, before: T) => (now === before ? undefined : now);
+  const changed = (now: string, before: string) => (isOther(now, before) ? now : undefined);
   return {
     name: changed(values.name, stored.name),
     baseUrl: changed(values.baseUrl, stored.baseUrl),
     apiKey: values.apiKey,
-    authHeader: changed(values.authHeader, stored.authHeader),
+    authHeader: values.authHeader === stored.authHeader ? undefined : values.authHeader,
   };
 }

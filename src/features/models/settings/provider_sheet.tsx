@@ -35,19 +35,20 @@ export function ProviderSheet({
   const baseUrl = useRef<HTMLInputElement>(null);
   const apiKey = useRef<HTMLInputElement>(null);
   const form = useSubmit<ProviderForm.ProviderField>({ name, baseUrl, apiKey });
+  const values = {
+    ...entered,
+    name: entered.name.trim(),
+    baseUrl: entered.baseUrl.trim(),
+    apiKey: entered.apiKey.trim(),
+  };
+  const changes = provider && ProviderForm.patchOf(values, provider);
+  const isChanged = changes !== undefined && !isEmptyBody(providerBody(changes));
 
   const submit = async () => {
     if (form.busy) return;
-    const values = {
-      ...entered,
-      name: entered.name.trim(),
-      baseUrl: entered.baseUrl.trim(),
-      apiKey: entered.apiKey.trim(),
-    };
     const problem = ProviderForm.problemOf(values, provider);
     if (problem) return form.refuse(problem);
-    const changes = provider && ProviderForm.patchOf(values, provider);
-    if (changes && isEmptyBody(providerBody(changes))) {
+    if (provider && !isChanged) {
       onGiveUp();
       return page.pop();
     }
@@ -72,8 +73,8 @@ export function ProviderSheet({
       actionLabel={provider ? '保存' : '创建'}
       busy={form.busy}
       onAction={submit}
-      draft={draft}
-      onGiveUp={provider && onGiveUp}
+      atStake={isChanged}
+      onGiveUp={onGiveUp}
       testIds={modelsSheetIds}
     >
       <MeSheetGroup

@@ -1,12 +1,15 @@
 import { useRef } from 'react';
 import { apiMessage } from '../../../core/fail_text';
+import { useProvider } from '../../../core/use_provider';
 import { useValue } from '../../../core/use_value';
+import { keptEdits } from '../../../data/kept_edits';
 import { usePage, useRootStack } from '../../../motion/pages/page_context';
 import { useTapPlace } from '../../../motion/use_tap_place';
 import { KelvoGlassButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { openProjectForm } from '../form/open_project_form';
+import { nameOf } from '../form/project_texts';
 import { NewTaskButton } from '../new_task/new_task_button';
 import type { ProjectDetailController } from './project_detail_controller';
 import styles from './project_detail_nav.module.css';
@@ -30,6 +33,7 @@ export function ProjectNavButtons({ controller }: { controller: ProjectDetailCon
   const { projectId, repository } = controller;
   const { govern } = useValue(controller.access);
   const root = useRootStack();
+  const kept = useProvider(keptEdits);
   const reports = useReports();
   const noteTap = useTapPlace();
   const isEditing = useRef(false);
@@ -39,7 +43,8 @@ export function ProjectNavButtons({ controller }: { controller: ProjectDetailCon
     const isInSight = noteTap();
     try {
       const project = await repository.fetchCard(projectId);
-      if (isInSight()) await openProjectForm(root, project);
+      const texts = await nameOf(project, kept);
+      if (isInSight()) await openProjectForm(root, texts, project);
     } catch (error) {
       reports.failed(apiMessage(error) ?? refreshFailText);
     }

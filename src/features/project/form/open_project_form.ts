@@ -1,5 +1,4 @@
 import { createElement } from 'react';
-import { ValueNotifier } from '../../../core/notifier';
 import { useProvider } from '../../../core/use_provider';
 import type { FormDraft } from '../../../data/form_drafts';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
@@ -18,16 +17,12 @@ export function useNewProject(): () => Promise<ProjectView | undefined> {
   return async () => {
     const isInSight = noteTap();
     const entered = await texts.of('');
-    return isInSight() ? open(stack, entered) : undefined;
+    return isInSight() ? openProjectForm(stack, entered) : undefined;
   };
 }
 
-/** Renames a project. */
-export function openProjectForm(stack: PageStack, project: ProjectView): Promise<unknown> {
-  return open(stack, new ValueNotifier<Partial<ProjectTexts>>({ name: project.name }), project);
-}
-
-function open(
+/** Creates a project, or renames the given one. */
+export function openProjectForm(
   stack: PageStack,
   texts: FormDraft<ProjectTexts>,
   project?: ProjectView,

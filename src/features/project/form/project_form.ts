@@ -85,7 +85,7 @@ export class ProjectForm {
     this.busy.value = true;
     try {
       const saved = await this.#save(name);
-      this.#setup.texts.value = {};
+      this.forget();
       if (!this.#disposed) {
         this.busy.value = false;
         close(saved);
@@ -98,6 +98,11 @@ export class ProjectForm {
         this.serverError.value = failText(error, { isNew: !project });
       }
     }
+  }
+
+  /** What was entered does not come back. */
+  forget(): void {
+    this.#setup.texts.value = {};
   }
 
   dispose(): void {

@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
-import { useValue } from '../../../core/use_value';
+import { useRead, useValue } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
 import type { FormDraft } from '../../../data/form_drafts';
+import { isOther } from '../../../data/kept_edits';
 import { projectRepository } from '../../../data/projects/project_providers';
 import { usePage } from '../../../motion/pages/page_context';
 import type { ProjectView } from '../../../protocol/project';
@@ -23,6 +24,10 @@ interface ProjectFormSheetProps {
 export function ProjectFormSheet({ texts, project }: ProjectFormSheetProps) {
   const form = useForm({ texts, project });
   const busy = useValue(form.busy);
+  const isRenamed = useRead(
+    texts,
+    ({ value: { name } }) => !!project && name !== undefined && isOther(name, project.name),
+  );
   const [picksOrg, setPicksOrg] = useState(false);
   const name = useRef<HTMLInputElement>(null);
   const submit = async () => {
@@ -36,6 +41,7 @@ export function ProjectFormSheet({ texts, project }: ProjectFormSheetProps) {
       title={project ? '编辑项目' : '新建项目'}
       submitLabel={project ? '保存' : '创建'}
       busy={busy}
+      atStake={isRenamed}
       firstField={name}
       choice={!project && <ProjectOrgPick form={form} onPicked={() => setPicksOrg(false)} />}
       choiceTitle={picksOrg ? '归属企业' : undefined}
@@ -48,6 +54,7 @@ export function ProjectFormSheet({ texts, project }: ProjectFormSheetProps) {
         fields: 'pf-scroll',
       }}
       onSubmit={() => void submit()}
+      onGiveUp={() => form.forget()}
       onLeaveChoice={() => setPicksOrg(false)}
     >
       <ProjectFormFields
