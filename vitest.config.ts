@@ -29,6 +29,7 @@ export default defineConfig({
           environment: 'node',
           include: ['{src,server,scripts}/**/*.test.ts'],
           testTimeout,
+          hookTimeout: testTimeout,
         },
       },
       {
@@ -40,6 +41,7 @@ export default defineConfig({
           retry,
           include: ['src/**/*.test.tsx'],
           testTimeout,
+          hookTimeout: testTimeout,
           expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
@@ -60,6 +62,7 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/build_app.ts',
           testTimeout,
+          hookTimeout: testTimeout,
           expect: { poll: { timeout: 10_000 } },
         },
       },

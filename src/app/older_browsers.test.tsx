@@ -62,7 +62,8 @@ function Page() {
           boxSizing: 'border-box',
           padding: '10px 0',
           border: 0,
-          font: '17px / 20px sans-serif',
+          // The browser brings the cursor into sight. At this size it is as high as its line, whatever the font.
+          font: '20px / 20px sans-serif',
         }}
       />
       <button type="button" onClick={() => setText('')}>

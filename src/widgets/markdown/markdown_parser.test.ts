@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { processorSeconds } from '../../core/testing/processor_seconds';
 import { KelvoMarkdownMention } from './kelvo_markdown_mention';
 import { parse } from './markdown_parser';
 import { inlineMarkup, markup } from './test_markup';
@@ -102,7 +103,7 @@ test('markup is text', () => {
   expect(inline('<b onclick="x()">a</b><script>')).toBe('<b onclick="x()">a</b><script>');
 });
 
-test('hostile texts take time in proportion to their length', { timeout: 20_000 }, () => {
+test('hostile texts take time in proportion to their length', () => {
   const parts = [
     'a@b.',
     'www.a',
@@ -116,7 +117,10 @@ test('hostile texts take time in proportion to their length', { timeout: 20_000 
     '- a\n',
     '> ',
   ];
-  for (const part of parts) parse(part.repeat(50_000 / part.length), { growing: true });
-  parse(`www.a.b${')'.repeat(50_000)}a`);
-  parse(`a${'*'.repeat(50_000)}b`, { growing: true });
+  const seconds = processorSeconds(() => {
+    for (const part of parts) parse(part.repeat(50_000 / part.length), { growing: true });
+    parse(`www.a.b${')'.repeat(50_000)}a`);
+    parse(`a${'*'.repeat(50_000)}b`, { growing: true });
+  });
+  expect(seconds).toBeLessThan(20);
 });

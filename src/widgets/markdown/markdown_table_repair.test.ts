@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { processorSeconds } from '../../core/testing/processor_seconds';
 import { parse } from './markdown_parser';
 import * as MarkdownTableRepair from './markdown_table_repair';
 
@@ -57,9 +58,12 @@ test('a repaired table is read as one, with what follows it apart', () => {
   expect(blocks.map((block) => block.tag)).toEqual(['table', 'ol']);
 });
 
-test('hostile texts take time in proportion to their length', { timeout: 20_000 }, () => {
+test('hostile texts take time in proportion to their length', () => {
   const parts = ['    |a|b|\n    |-|-|\n', '|a|\n|-|\n', '| $a|', '`a|', '｜', ' - a\n'];
-  for (const part of parts) {
-    MarkdownTableRepair.apply(`|a|b|\n|-|-|\n${part.repeat(100_000 / part.length)}`);
-  }
+  const seconds = processorSeconds(() => {
+    for (const part of parts) {
+      MarkdownTableRepair.apply(`|a|b|\n|-|-|\n${part.repeat(100_000 / part.length)}`);
+    }
+  });
+  expect(seconds).toBeLessThan(20);
 });

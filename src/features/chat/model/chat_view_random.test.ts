@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { message, messages, settled } from '../../../data/testing/message_stand_ins';
 import type { Message } from '../../../protocol/message';
 import {
@@ -75,6 +75,10 @@ class Run {
         'c',
         messages(this.#count - 100, this.#count - 98),
       ),
+    () => {
+      vi.setSystemTime(Date.now() + 86_400_000);
+      this.#chat?.setToday(Date.now());
+    },
   ];
   #chat?: ChatViewController;
 
@@ -128,5 +132,8 @@ class Run {
 }
 
 test('a list that is kept up to date is the one that a fresh start shows', async () => {
+  // Midnight comes as one of the steps, and not in the middle of them.
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   for (let seed = 1; seed <= 6; seed++) await new Run(seed).check();
 });

@@ -113,7 +113,7 @@ test.each<[string, Task, Card, string, string]>([
 ])('the card of a task %s', async (_, task, card, text, spoken) => {
   const board = newBoard();
   const screen = await render(board.card(task, card));
-  const time = /\d\d-\d\d \d\d:\d\d|1970-01-01/;
+  const time = /\d\d-\d\d \d\d:\d\d|\d{4}-\d\d-\d\d/;
   expect(screen.container.textContent?.replace(time, '')).toBe(head + text);
   const button = screen.getByRole('button', { name: `${title}，${spoken}`, exact: true });
   await expect.element(button).toBeInTheDocument();
