@@ -59,14 +59,29 @@ test('a new version is fetched and handed to the system', async () => {
   await page.getByTestId('me-row-update').getByText('待安装').waitFor();
 });
 
-test('a version that is no longer supported cannot be used on', async () => {
-  const page = await app.open({ prepare: (page) => offer(page, { minVersion: '0.2.0' }) });
-  await dialog(page).getByText('需要更新').waitFor();
-  await page.goBack();
-  await expect
-    .poll(() => page.evaluate(() => (window as unknown as HostWindow).wentToBack))
-    .toBe(true);
-  await page.touchscreen.tap(10, 10);
-  await untilStill(page);
-  await dialog(page).getByRole('button', { name: '更新' }).waitFor();
-});
+test.each(['soon', 'late'])(
+  'a version that is no longer supported cannot be used on, though what was shared comes %s',
+  async (comes) => {
+    const required = (page: Page) => dialog(page).getByText('需要更新').waitFor();
+    const page = await app.open({
+      prepare: async (page) => {
+        await offer(page, { minVersion: '0.2.0' });
+        if (comes === 'soon') return;
+        await page.route(/share_send_sheet/, async (route) => {
+          await required(page);
+          await route.continue();
+        });
+      },
+    });
+    await required(page);
+    // Longer than the sheet for it needs to open.
+    await page.waitForTimeout(2000);
+    await page.goBack();
+    await expect
+      .poll(() => page.evaluate(() => (window as unknown as HostWindow).wentToBack))
+      .toBe(true);
+    await page.touchscreen.tap(10, 10);
+    await untilStill(page);
+    await dialog(page).getByRole('button', { name: '更新' }).waitFor();
+  },
+);

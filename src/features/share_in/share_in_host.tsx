@@ -35,7 +35,16 @@ export function ShareInHost({ land }: ShareInHostProps) {
   const batch = useValue(inbox.pending);
   const mustWait = useMustWait();
   useEffect(() => {
-    if (batch && !mustWait) offers.offer(batch);
+    if (!batch || mustWait) return;
+    let mayOffer = true;
+    const offer = () => {
+      if (mayOffer) offers.offer(batch);
+    };
+    // The sheet would open over what has come up while its code was loading.
+    import('./share_send_sheet').then(offer, offer);
+    return () => {
+      mayOffer = false;
+    };
   }, [offers, batch, mustWait]);
   return null;
 }
