@@ -240,10 +240,9 @@ test('a tap that stops the flying list opens nothing, also soon after a row was 
     await swipe(x, y, way);
     await page.waitForTimeout(300);
   }
-  await swipe(x, 650, 0, -320);
-  await page.waitForTimeout(200);
-  await down(x, 500);
-  await up();
+  // Far and at once, so that the list still flies when a busy machine taps.
+  await swipe(x, 700, 0, -600);
+  await Promise.all([down(x, 500), up()]);
   // Longer than it takes to open a chat.
   await page.waitForTimeout(500);
   expect(await page.getByPlaceholder('发消息…').count()).toBe(0);
@@ -376,19 +375,15 @@ test('who is far down the list stays at the same conversations, whoever writes, 
   await page.locator('[data-row]').first().waitFor();
   await page.mouse.move(190, 500);
   const place = async () => (await rowOf(page, seen).boundingBox())?.y ?? 0;
+  // Rows are there before they are on screen. Most of those on it are to be below this one.
   const scrollDown = async () => {
-    await page.mouse.wheel(0, 200);
-    // Rows are there before they are on screen. Most of those on it are to be below this one.
-    return (await rowOf(page, seen).isVisible()) && (await place()) < 300;
+    const way = (await rowOf(page, seen).isVisible()) ? (await place()) - 200 : 1000;
+    await page.mouse.wheel(0, way);
+    await untilStill(page);
+    return Math.abs(way) < 1;
   };
   await expect.poll(scrollDown, { timeout: 20_000 }).toBe(true);
-  let before = 0;
-  const atRest = async () => {
-    const last = before;
-    before = await place();
-    return before === last;
-  };
-  await expect.poll(atRest, { interval: 200 }).toBe(true);
+  const before = await place();
 
   // Where a row leaves the screen, the larger part of that stays: this one is among the last, however far the list ran.
   const below = groups[60 + Math.floor((650 - before) / 72)] ?? expect.unreachable();
