@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { root } from './packages.mjs';
 
 const names = [
   'chromium',
@@ -16,15 +17,34 @@ const usualPlaces = [
   'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
 ];
 
+const isRoot = process.getuid?.() === 0;
+
 /** The path of a Chromium: the setting, one on this machine, else one installed now. */
 export function ensureChromium() {
-  if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH;
-  const found = find() ?? (install() ? find() : undefined);
-  if (found) return found;
-  console.error(
-    'The tests need a Chromium. Install Chromium or Chrome, or set CHROMIUM_PATH to its program file.',
+  const found = process.env.CHROMIUM_PATH || find() || (install('chromium') ? find() : undefined);
+  if (!found) {
+    console.error(
+      'The tests need a Chromium. Install Chromium or Chrome, or set CHROMIUM_PATH to its program file.',
+    );
+    process.exit(1);
+  }
+  ensureChineseFont();
+  return found;
+}
+
+/** Some tests measure Chinese texts. Where no `fc-list` tells about fonts, the system brings one. */
+function ensureChineseFont() {
+  if (spawnSync('fc-list', [':lang=zh-cn', 'file']).stdout?.length !== 0) return;
+  const failed = `${root}.cache/font_not_installed`;
+  if (isRoot && !existsSync(failed)) {
+    if (install()) return;
+    // Without a network, each try would take long.
+    mkdirSync(`${root}.cache`, { recursive: true });
+    writeFileSync(failed, '');
+  }
+  console.warn(
+    'Some tests will fail without a font for Chinese: install one, such as Noto Sans CJK.',
   );
-  process.exit(1);
 }
 
 function find() {
@@ -40,17 +60,18 @@ function find() {
   });
 }
 
-/** Only as root, through the system's own package manager. */
-function install() {
-  if (process.getuid?.() !== 0) return false;
+/** The font, and what else is named. Only as root, through the system's own package manager. */
+function install(...others) {
+  if (!isRoot) return false;
   const managers = [
-    'apt-get update && apt-get install -y --no-install-recommends chromium fonts-noto-cjk',
-    'apk add chromium font-noto-cjk',
-    'dnf install -y chromium google-noto-sans-cjk-fonts',
+    'apt-get update && apt-get install -y --no-install-recommends fonts-noto-cjk',
+    'apk add font-noto-cjk',
+    'dnf install -y google-noto-sans-cjk-fonts',
   ];
-  const command = managers.find((line) => spawnSync('which', [line.split(' ')[0]]).status === 0);
-  if (!command) return false;
-  console.log(`Installing a Chromium for the tests: ${command}`);
+  const manager = managers.find((line) => spawnSync('which', [line.split(' ')[0]]).status === 0);
+  if (!manager) return false;
+  const command = [manager, ...others].join(' ');
+  console.log(`Installing what the tests need: ${command}`);
   const { status } = spawnSync('sh', ['-c', command], {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
