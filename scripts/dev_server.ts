@@ -1,7 +1,7 @@
 import { createServer } from 'vite';
 import { startServer } from '../server/start_server';
 
-/** The app with hot reload in front of a local server, and `/gallery` with every shared widget. */
+/** The app with hot reload in front of a local server, and `/gallery` with the shared widgets. */
 const api = await startServer({ port: 0 });
 const vite = await createServer({
   server: {

@@ -15,7 +15,10 @@ export interface EditStart {
   readonly aside?: string;
 }
 
-/** What the member has written into an editor or a form and not saved: it waits there, also for the next page. */
+/**
+ * What the member has written into an editor or a form and not saved: it waits there, also for the next page. So do the
+ * calls of `MadeOnce` whose answer has not come.
+ */
 export class KeptEdits {
   readonly #texts: Pick<KeptTexts, 'put' | 'load' | 'clearOnLogout'>;
   #edits: Promise<Map<string, KeptEdit>> | undefined;
@@ -114,6 +117,7 @@ function editOf(stored: string): KeptEdit {
   return { text, basis };
 }
 
+/** Only projects had such texts at first: under that name, those of older versions are found. */
 export const keptEdits: Provider<KeptEdits> = provider('keptEdits', (ref) =>
   keepingTexts(ref, (texts) => new KeptEdits(texts), 'project.'),
 );

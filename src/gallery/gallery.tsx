@@ -28,7 +28,7 @@ const deviceMetrics: WindowMetrics = {
   textScale: 1,
 };
 
-/** Every shared widget in its states, on a device of the chosen kind. For developers only. */
+/** The shared widgets in their states, on a device of the chosen kind. For developers only. */
 export function Gallery({
   sections,
   back,

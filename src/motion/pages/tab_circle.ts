@@ -33,6 +33,7 @@ function tabStopsOf(panel: HTMLElement): HTMLElement[] {
 
 function isThere(element: HTMLElement): boolean {
   const isUsable = !element.matches(':disabled') && !isOutOfReach(element);
+  // Chromium before 121 knows it by this name alone.
   return isUsable && element.checkVisibility({ checkVisibilityCSS: true });
 }
 
