@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Task } from '../../../server/projects/records';
-import { ask, complete, newTask, start } from '../../../server/projects/task_changes';
+import { answer, ask, complete, newTask, start } from '../../../server/projects/task_changes';
 import { type RunningServer, startServer } from '../../../server/start_server';
 import { testAnswer } from '../../core/testing/test_answer';
 import { MemoryKeyValueStorage } from '../../platform/key_value_storage';
@@ -197,6 +197,30 @@ test('what happened while the app was away is read on return, and told once', as
   await until(() => expect(laneOfTask(lanes, task.taskId)).toBe('in_progress'));
   const told = { projectIds: new Set([projectId]), reasons: new Set(['task_changed']) };
   expect(batches).toEqual([expect.objectContaining({ ...told, isPast: true })]);
+});
+
+test('a question shows that makes up for one that was answered while there was no link', async () => {
+  const { world, faults } = server;
+  const [before, later] = ['选颜色', '选大小'].map(makeTask) as [Task, Task];
+  for (const task of [before, later]) start(world, task, task.assigneeId ?? '', true);
+  ask(world, before, { text: '哪种？', targetId: me });
+  projects.watchHome(projectId, { onValue: () => {} });
+  const { needsMe } = await showBoard({ view: 'board' });
+  const waiting = () => needsMe.rows?.rows.map(({ title }) => title);
+  await until(() => expect(projects.cachedHome(projectId)).toBeDefined());
+  expect(waiting()).toContain('选颜色');
+  const push = vi.mocked(world.push);
+  const hear = push.getMockImplementation();
+  push.mockImplementation(() => {});
+  answer(world, before, world.user(me), '红的');
+  if (hear) push.mockImplementation(hear);
+  // The counts that are held here stay old.
+  faults.fail('/api/projects/:projectId/home', 503);
+  void news.handleConnectionState();
+  await until(() => expect(waiting()).not.toContain('选颜色'));
+  ask(world, later, { text: '多大？', targetId: me });
+  await until(() => expect(waiting()).toContain('选大小'));
+  faults.clear();
 });
 
 test('the next member finds nothing of the one before', async () => {

@@ -40,6 +40,8 @@ export class ProjectRepository extends ProjectReads {
   readonly #subscriptions: readonly Unsubscribe[];
   /** Projects whose first screen is read again with the next batch of changes. */
   readonly #homesToReload = new Set<string>();
+  /** Projects that have told nothing since the link came back: the counts held here are from before. */
+  readonly #unheard = new Set<string>();
   readonly #neighbours = new TaskNeighbours();
   readonly #changes = projectChanges(this.client, this.memberId);
   readonly #newTasks: ReturnType<typeof newTasks>;
@@ -291,6 +293,7 @@ export class ProjectRepository extends ProjectReads {
     const tellsWaiting = taskCounts !== undefined && Object.hasOwn(taskCounts, 'waitingInput');
     const countsMoved =
       !counts ||
+      this.#unheard.delete(projectId) ||
       // The home has been read since: what moved is in it already, but perhaps not on the board.
       home.countsAt === countsAt ||
       counts.alert !== home.counts.alert ||
@@ -347,7 +350,10 @@ export class ProjectRepository extends ProjectReads {
     for (const lists of [this.memberLists, this.channelLists, this.missionLists]) {
       for (const list of lists.values()) list.refreshIfActive();
     }
-    for (const lanes of this.laneStores.values()) lanes.resync();
+    for (const [projectId, lanes] of this.laneStores) {
+      lanes.resync();
+      this.#unheard.add(projectId);
+    }
     this.#homesToReload.clear();
   }
 
@@ -355,6 +361,7 @@ export class ProjectRepository extends ProjectReads {
     this.#newTasks.clear();
     this.#newProjects.clear();
     this.#homesToReload.clear();
+    this.#unheard.clear();
     this.#neighbours.clear();
     this.clearReads();
   }
