@@ -5,7 +5,7 @@ import { ChatHandover } from '../model/chat_handover';
 import { TestChat } from '../testing/test_chat';
 import { OpenConversation } from './open_conversation';
 
-test('a refusal is told on the device that sent the message, and on no other', async () => {
+test('a refusal is told on the device that sent the message, and nothing once its page is gone', async () => {
   const stores = new TestChat();
   const show = vi.fn();
   const conversation = new OpenConversation({
@@ -29,4 +29,7 @@ test('a refusal is told on the device that sent the message, and on no other', a
   expect(show).toHaveBeenCalledWith('alert', '服务器正忙', { failed: true });
   leave();
   conversation.dispose();
+  // What came of a recall may be known only now, when another chat is on screen.
+  conversation.hint('撤回失败');
+  expect(show).toHaveBeenCalledOnce();
 });

@@ -102,7 +102,9 @@ export class OpenConversation implements ChatPageSeam {
     if (!this.#disposed) granted.add(wish);
   }
 
+  /** Tells nothing once its page is gone: in another chat it would seem to be about that one. */
   hint(text: string, { ok = false }: { ok?: boolean } = {}): void {
+    if (this.#disposed) return;
     const bottom = this.toastBottom();
     this.#setup.overlays.toast.show(ok ? 'ok' : 'alert', text, { failed: !ok, bottom });
   }
