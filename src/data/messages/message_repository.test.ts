@@ -127,6 +127,25 @@ test('a reply grows by pieces in their order, each once, until it ends', () => {
   expect(told).toEqual(['append r', 'patch r', 'patch r', 'patch r']);
 });
 
+test('a reply keeps what it has grown by when its beginning is told once more, unless it has begun anew', () => {
+  const { repository, receive, patch } = setUp();
+  const begin = (text: string) => receive(message('r', 1, { text, status: 'streaming' }));
+  const shown = () => repository.messagesOf('c').map(({ text, status }) => `${text} ${status}`);
+  begin('你');
+  patch({ seq: 1, text: '好，' });
+  begin('你');
+  patch({ seq: 2, text: '今天' });
+  begin('你');
+  // What followed it may come twice, too.
+  patch({ seq: 1, text: '好，' });
+  expect(shown()).toEqual(['你好，今天 streaming']);
+  begin('早');
+  patch({ seq: 1, text: '上好', done: true });
+  expect(shown()).toEqual(['早上好 done']);
+  begin('早');
+  expect(shown()).toEqual(['早上好 done']);
+});
+
 test('pieces of a reply that a page brought before them are not written twice', async () => {
   const { repository, receive, patch, load } = setUp();
   const reply = (text: string) => message('r', 1, { text, status: 'streaming' });

@@ -127,7 +127,8 @@ export class MessageRepository {
     if (!channelId || !message.id) return;
     const { cache, changes, sessions } = this.#held;
     const { echoId, wasShown, settle } = this.own.confirm(clientMsgId, message);
-    const isNew = !cache.get(channelId)?.main.has(message.id);
+    const held = cache.get(channelId)?.main.get(message.id);
+    const isNew = !held;
     const scope = this.#held.scopeOf(channelId);
     const scopeKey = scopeKeyOf(message);
     const isForeign = isNew && scope !== undefined && scopeKey !== scope;
@@ -139,10 +140,12 @@ export class MessageRepository {
       // Sent again long after it had arrived: it stands where it did then.
       const leavesGap = isNew && echoId !== undefined && this.#isOlderThanHeld(channelId, message);
       const channel = cache.touch(channelId);
-      channel.main.put(message);
-      // The pieces of a reply that follow on this link continue this copy.
-      channel.streamSeq.delete(message.id);
-      channel.pages.noteMessage(message.id);
+      if (!held || !isBeginningOf(held, message)) {
+        channel.main.put(message);
+        // The pieces of a reply that follow on this link continue this copy.
+        channel.streamSeq.delete(message.id);
+        channel.pages.noteMessage(message.id);
+      }
       cache.trim(channelId);
       const type = isNew && !wasShown ? 'append' : 'patch';
       changes.emit({ channelId, type, messageId: message.id, echoId });
@@ -297,4 +300,9 @@ export class MessageRepository {
     const copy = this.#held.cache.get(channelId)?.copyOf(messageId);
     return copy ?? (row?.id === messageId ? row : undefined);
   }
+}
+
+/** The server tells once more of a reply as it was begun, and it has grown since. */
+function isBeginningOf(held: Message, { status, text }: Message): boolean {
+  return status === 'streaming' && text.length < held.text.length && held.text.startsWith(text);
 }

@@ -134,6 +134,7 @@ class Run {
     const streaming = this.chat.history.filter(({ status }) => status === 'streaming');
     const reply = this.#pick(streaming);
     if (reply) this.chat.grow(reply.id, this.#random() < 0.1);
+    if (reply && this.#random() < 0.3) this.chat.repeatBeginning(reply.id);
   }
 
   #withRecent(change: (id: string) => void): void {

@@ -95,6 +95,17 @@ export class SimulatedChat {
     else this.post({ text, senderId: 'me', ...inSession(this.scope) }, clientMsgId);
   }
 
+  /** Tells once more of a reply as it was begun, if the client holds it by then. */
+  repeatBeginning(messageId: string): void {
+    this.#tell(() => {
+      const reply = this.client.messagesOf(this.id).find(({ id }) => id === messageId);
+      if (!reply) return;
+      const begun = { ...reply, text: '', status: 'streaming' };
+      const fields = { channelId: this.id, message: begun };
+      this.client.applyServerMessage(ClientMsgNewEnvelope.of(fields));
+    });
+  }
+
   grow(messageId: string, done: boolean): void {
     const seq = ++this.#seq;
     const text = `<${seq}>`;
