@@ -35,7 +35,8 @@ export interface ToastCover {
   end(): void;
 }
 
-const plainTime = 2000;
+/** Milliseconds for which a toast without an action shows. */
+export const plainTime = 2000;
 const actionTime = 5000;
 
 /**

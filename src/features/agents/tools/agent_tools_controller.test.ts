@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { AgentArchiveView, type AgentPatch } from '../../../protocol/agent_archive';
 import { AgentArchiveCell } from '../archive/agent_archive_cell';
@@ -85,6 +85,19 @@ test('what is switched while another switch is being saved shows at once, and co
   const afterwards = ['read', 'edit'];
   expect(saved().slice(1)).toEqual([afterwards, [...afterwards, 'web'], afterwards]);
   expect(shown()).toEqual(afterwards);
+});
+
+test('a failure can be read before the next switch tells of its success, unless that is the same one', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { toggle, save } = open(agentWith([]));
+  save.mockRejectedValueOnce(KelvoApiError.noReply());
+  expect((await toggle('read'))?.failed).toBe(true);
+  vi.setSystemTime(Date.now() + 1900);
+  expect(await toggle('write')).toBeUndefined();
+  expect((await toggle('read'))?.failed).toBe(false);
+  vi.setSystemTime(Date.now() + 100);
+  expect((await toggle('edit'))?.failed).toBe(false);
 });
 
 test.each([

@@ -1,8 +1,10 @@
 import { apiMessage } from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import { nowMs } from '../../../core/time_stamp_util';
 import { BusyGrace } from '../../../motion/busy_grace';
 import { toolSelfManaged } from '../../../protocol/agent_archive';
+import { plainTime } from '../../../widgets/overlays/kelvo_toast';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { type ArchiveOutcome, done } from '../archive/archive_outcome';
 import {
@@ -36,8 +38,8 @@ export class AgentToolsController {
   readonly #setup: ToolsSetup;
   #lastSave: Promise<unknown> = Promise.resolve();
   #confirming = false;
-  /** One of the switches that are saved together did. */
-  #hasFailed = false;
+  /** The switch that failed last. */
+  #failed: { readonly id: string; readonly at: number } | undefined;
   #disposed = false;
 
   constructor(setup: ToolsSetup) {
@@ -89,7 +91,6 @@ export class AgentToolsController {
     const { id, label } = group;
     const dependants = on ? [] : dependantsOf(group, this.#enabled);
     const change = { on, ids: [id, ...dependants.map((dependant) => dependant.id)] };
-    if (this.changes.value.length === 0) this.#hasFailed = false;
     this.changes.value = [...this.changes.value, change];
     this.slow.start();
     const saving = this.#lastSave.then(() => this.#send(change));
@@ -97,14 +98,15 @@ export class AgentToolsController {
     try {
       await saving;
     } catch (error) {
-      this.#hasFailed = true;
+      this.#failed = { id, at: nowMs() };
       return { message: apiMessage(error) ?? '没能保存，请稍后重试', failed: true };
     } finally {
       this.changes.value = this.changes.value.filter((other) => other !== change);
       if (this.changes.value.length === 0) this.slow.stop();
     }
-    // It would take the place of the failure before that is read.
-    if (this.#hasFailed) return undefined;
+    // It would take the place of another one's failure before that is read.
+    const { id: failedId = id, at = 0 } = this.#failed ?? {};
+    if (failedId !== id && nowMs() - at < plainTime) return undefined;
     if (on) return done(`已开启「${label}」`);
     const also = dependants.map((dependant) => `「${dependant.label}」`).join('');
     return done(`已关闭「${label}」${also && `，${also}已一并关闭`}`);
