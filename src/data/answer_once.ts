@@ -41,6 +41,7 @@ export async function answerOrRead<T>(
   }
 }
 
-function isUnanswered(error: unknown): boolean {
+/** Nobody knows what became of the call that failed with this. */
+export function isUnanswered(error: unknown): boolean {
   return error instanceof KelvoApiError && error.isUnanswered;
 }

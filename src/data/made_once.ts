@@ -1,7 +1,6 @@
 import { djb2 } from '../core/djb2';
-import { KelvoApiError } from '../core/kelvo_api_error';
 import { nowMs } from '../core/time_stamp_util';
-import { soonOrNever } from './answer_once';
+import { answerOrRead, isUnanswered } from './answer_once';
 import type { KeptEdits } from './kept_edits';
 
 export type KeptCalls = Pick<KeptEdits, 'of' | 'keep' | 'forget'>;
@@ -62,14 +61,11 @@ export class MadeOnce<Draft, Made, Known> {
     // The page may go before the answer comes.
     if (doubt) this.#kept.keep(id, JSON.stringify(doubt));
     try {
-      return this.#done(id, await make(draft));
+      const find = async () => (doubt ? this.#find(draft, doubt) : undefined);
+      return this.#done(id, await answerOrRead(make(draft), find, () => true));
     } catch (error) {
-      const isUnanswered = error instanceof KelvoApiError && error.isUnanswered;
-      if (!isUnanswered && !earlier) this.#kept.forget(id);
-      if (!isUnanswered || !doubt) throw error;
-      const made = await soonOrNever(this.#find(draft, doubt));
-      if (!made) throw error;
-      return this.#done(id, made);
+      if (!isUnanswered(error) && !earlier) this.#kept.forget(id);
+      throw error;
     }
   }
 

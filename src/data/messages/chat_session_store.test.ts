@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { KelvoApiError } from '../../core/kelvo_api_error';
+import { testAnswer } from '../../core/testing/test_answer';
 import { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
 import { ClientMsgNewEnvelope } from '../../protocol/server_envelopes';
 import { SteadyReads } from '../link/steady_reads';
@@ -201,6 +202,28 @@ test('a choice whose answer was lost shows the session that the server has', asy
   lose();
   await expect(store.switchSession('c', 'none')).rejects.toThrow();
   expect(store.scopeOf('c')).toBe('b');
+});
+
+test('on a line that stays silent a choice fails soon, and the chat still follows what came of it', async () => {
+  const { store, calls, session, shown, activate, answerPage } = setUp();
+  await activate();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const late = testAnswer<DmProjectSelection>();
+  calls.putChannelProjectSelection.mockRejectedValueOnce(KelvoApiError.noReply());
+  calls.getChannelProjectSelection.mockReturnValueOnce(late.promise);
+  const told = vi.fn();
+  store.switchSession('c', 'b').catch(told);
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(told).not.toHaveBeenCalled();
+  calls.getChannelProjectSelection.mockRejectedValueOnce(KelvoApiError.noReply());
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told).toHaveBeenCalledOnce();
+  session.selection = at('b');
+  late.resolve(session.selection);
+  await vi.advanceTimersByTimeAsync(1000);
+  await answerPage();
+  expect([store.scopeOf('c'), shown()]).toEqual(['b', 'page of b']);
 });
 
 test('a switch waits for the answer to what was just sent, but not for long', async () => {

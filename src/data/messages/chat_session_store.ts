@@ -1,8 +1,8 @@
-import { KelvoApiError } from '../../core/kelvo_api_error';
 import { LateAnswers } from '../../core/late_answers';
 import { Emitter } from '../../core/notifier';
 import type { DmProjectSelection, ProjectBucketSummary } from '../../protocol/dm_project';
 import type { Message } from '../../protocol/message';
+import { isUnanswered, soonOrNever } from '../answer_once';
 import { isAgentPeer } from '../people/is_agent_peer';
 import {
   type DmProjectOptionClient,
@@ -141,8 +141,8 @@ export class ChatSessionStore {
   followServer(channelId: string): Promise<void> {
     const { reads, messages } = this.#setup;
     const login = this.#login;
+    const before = this.scopeOf(channelId);
     return reads.read(async () => {
-      const before = this.scopeOf(channelId);
       if (login === this.#login) await this.#resolve(channelId);
       if (login !== this.#login || this.scopeOf(channelId) === before) return;
       await reads.read(() => messages.refetchHistory(channelId));
@@ -246,9 +246,10 @@ export class ChatSessionStore {
       this.#select(channelId, answer);
     } catch (error) {
       if (login !== this.#login) return false;
-      if (!(error instanceof KelvoApiError && error.isUnanswered)) throw error;
+      if (!isUnanswered(error)) throw error;
       // The server may have the new session all the same, and what is written goes there.
-      await this.#resolve(channelId).catch(() => void this.followServer(channelId));
+      const isKnown = await soonOrNever(this.#resolve(channelId).then(() => true));
+      if (!isKnown) void this.followServer(channelId);
       if (this.scopeOf(channelId) === scope) throw error;
     }
     return this.scopeOf(channelId) !== scope;

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
-import { KelvoApiError } from '../../core/kelvo_api_error';
 import { useIsShown } from '../../core/use_is_shown';
 import { useProvider } from '../../core/use_provider';
+import { answerOnce } from '../../data/answer_once';
 import * as DataProviders from '../../data/data_providers';
 import { keptEdits } from '../../data/kept_edits';
 import type { ProjectPagedList } from '../../data/project_paged_list';
@@ -58,14 +58,11 @@ export function useSkillActions(list: SkillList) {
   }
   /** Into the archive or out of it. Where only the answer was lost, the list tells that it is done. */
   async function changePlace(skill: SkillItemView, change: Promise<unknown>) {
-    try {
-      await list.changing(change);
-    } catch (error) {
-      if (!(error instanceof KelvoApiError && error.isUnanswered)) throw error;
+    await answerOnce(list.changing(change), async () => {
       await list.ensure();
       const isAsBefore = list.items.map(SkillText.keyOf).includes(SkillText.keyOf(skill));
-      if (list.lastError !== undefined || isAsBefore) throw error;
-    }
+      return list.lastError !== undefined || isAsBefore;
+    });
   }
   /** From the skills in use to the archive, or back. */
   async function move(skill: SkillItemView, done: string) {

@@ -1,6 +1,5 @@
 import * as FailText from '../../../core/fail_text';
-import { KelvoApiError } from '../../../core/kelvo_api_error';
-import { soonOrNever } from '../../../data/answer_once';
+import { answerOrRead } from '../../../data/answer_once';
 import type { PromoBackfillView } from '../../../protocol/my_settings';
 import type { KelvoOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import type { Reports } from '../../../widgets/overlays/use_reports';
@@ -73,12 +72,13 @@ export class PromoBinding {
     let failure: unknown;
     const bind = async () => {
       try {
-        view = await client.bindPromoBackfill(code);
+        view = await answerOrRead(
+          client.bindPromoBackfill(code),
+          () => client.getPromoBackfill(),
+          ({ state }) => state === 'bound',
+        );
       } catch (error) {
         failure = error;
-        const isUnanswered = error instanceof KelvoApiError && error.isUnanswered;
-        const now = isUnanswered ? await soonOrNever(client.getPromoBackfill()) : undefined;
-        if (now?.state === 'bound') view = now;
       }
       return undefined;
     };

@@ -277,6 +277,19 @@ test.each([
   },
 );
 
+test('on a line that stays silent, the member soon reads that an answer did not go out', async () => {
+  const { queue, reply, hasArrived, show, itemOf } = newQueue();
+  show([ask('a', 1)]);
+  itemOf('a').draft.text.value = '好';
+  reply.mockRejectedValueOnce(new Error('no network'));
+  hasArrived.mockReturnValueOnce(new Promise(() => {}));
+  const told = vi.fn();
+  queue.send('a').catch(told);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told).toHaveBeenCalledOnce();
+  expect(itemOf('a').draft.sending.value).toBe(false);
+});
+
 test('what was written for a settled question leaves once it has gone out as a note', () => {
   const { queue, answerOf, show, itemOf, looks } = newQueue();
   show([ask('a', 1)]);

@@ -1,6 +1,7 @@
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { type Emitter, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
+import { soonOrNever } from '../../../data/answer_once';
 import type { OwnReads } from '../../../data/link/steady_reads';
 import type { ProjectTaskView } from '../../../protocol/project_task';
 import type {
@@ -186,7 +187,7 @@ export class NeedsMeQueue {
     entry.unconfirmed = undefined;
     entry.isSending = true;
     draft.sending.value = true;
-    const isOut = await run().catch(() => false);
+    const isOut = await run();
     if (isOut) draft.clear();
     draft.sending.value = false;
     entry.isSending = false;
@@ -210,14 +211,14 @@ export class NeedsMeQueue {
     return true;
   }
 
-  /** Fails only while the question stands, and the member can send again. After that it is tried until it is known. */
+  /**
+   * While the question stands the member can send again, and an answer of which nothing is heard has not arrived. After
+   * that it is tried until it is known.
+   */
   async #hasArrived(entry: Entry, answer: Answer): Promise<boolean> {
     const { task } = entry.ask;
-    try {
-      return await this.#io.hasArrived(task, answer);
-    } catch (error) {
-      if (this.#isAsked(entry)) throw error;
-    }
+    const isThere = await soonOrNever(this.#io.hasArrived(task, answer));
+    if (isThere !== undefined || this.#isAsked(entry)) return isThere ?? false;
     return new Promise((resolve) => {
       const read = async () => {
         try {

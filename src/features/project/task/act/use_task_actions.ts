@@ -1,6 +1,7 @@
 import { apiMessage } from '../../../../core/fail_text';
 import { useOwned } from '../../../../core/use_owned';
 import { useProvider } from '../../../../core/use_provider';
+import { soonOrNever } from '../../../../data/answer_once';
 import * as MotionTokens from '../../../../motion/motion_tokens';
 import { isDoneWith, type ProjectTaskReleaseResult } from '../../../../protocol/project_task';
 import type { ProjectTaskContentPatch } from '../../../../protocol/project_task_edit';
@@ -73,7 +74,7 @@ export function useTaskActions(controller: ProjectTaskDetailController): TaskAct
         try {
           return await repository.replyTaskInputWith(taskId, sent);
         } catch (error) {
-          const answered = await repository.answeredTask(task, sent).catch(() => undefined);
+          const answered = await soonOrNever(repository.answeredTask(task, sent));
           if (!answered) throw error;
           return answered;
         }
