@@ -66,6 +66,16 @@ test('what is written during a save is left to be saved, upon the new text', () 
   expect(edit.saved({ ...saved, content: '内容一二', contentRev: 3 })).toBe(true);
 });
 
+test('what was sent and lost its answer is no news; what somebody else saved is', () => {
+  const edit = editOf();
+  edit.enterBody('新内容');
+  edit.checked();
+  edit.enterBody('新内容二');
+  edit.seen({ title: '旧标题', content: '新内容', contentRev: 4 });
+  edit.seen({ title: '旧标题', content: '别人写的', contentRev: 5 });
+  expect(edit.checked()).toEqual({ title: '旧标题', content: '新内容二', contentRev: 4 });
+});
+
 test('the next page goes on with what was written, and what somebody else saved since is still asked about', () => {
   const draft: FormDraft<TaskText> = new ValueNotifier({});
   editOf(old, draft).enterBody('新内容');

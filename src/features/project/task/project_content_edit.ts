@@ -28,6 +28,7 @@ export class ProjectContentEdit {
   #base: Pick<ProjectTaskView, 'title' | 'content'>;
   /** What the changes build upon. */
   #revision: number;
+  #sent: Pick<TaskText, 'title' | 'content'> | undefined;
 
   /** Goes on with the `draft` of last time. */
   constructor(task: TaskText, draft: FormDraft<TaskText>) {
@@ -71,7 +72,13 @@ export class ProjectContentEdit {
       this.titleField.current?.focus();
       return undefined;
     }
-    return { title: this.title.trim(), content: this.body, contentRev: this.#revision };
+    this.#sent = { title: this.title.trim(), content: this.body };
+    return { ...this.#sent, contentRev: this.#revision };
+  }
+
+  /** The page shows the task like this. What was sent is nobody else's change, though its answer may be lost. */
+  seen(task: TaskText): void {
+    if (this.#sent && task.contentRev > this.#revision && isIn(task, this.#sent)) this.saved(task);
   }
 
   /** Whether all that is written is in the task now. What came during the save is left to be saved. */

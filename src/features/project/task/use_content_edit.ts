@@ -72,6 +72,7 @@ export function useContentEdit(
   };
   const follow = useEffectEvent((task: ProjectTaskView, { value }: FormDraft<TaskText>) => {
     if (canEdit(task)) edit?.reopened(task);
+    edit?.seen(task);
     const written = { ...noText, ...value };
     if (!('title' in value) || !isIn(task, written)) return;
     // It was saved, though the answer may be lost. What differs only by a space is still being written.
