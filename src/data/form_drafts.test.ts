@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changeDraft, dropArrived, FormDrafts, newsBelow } from './form_drafts';
+import { changeDraft, dropArrived, FormDrafts, newsBelow, noteSent } from './form_drafts';
 import { testKeptEdits } from './testing/test_kept_edits';
 
 interface Access {
@@ -55,6 +55,24 @@ test.each<[now: string, written: string, left: Partial<Access>, news: readonly s
     expect([next.value, newsBelow(next, saved)]).toEqual([left, news]);
   },
 );
+
+test("what was sent is nobody else's news, also after more was written and a new start; nor is what was agreed to", async () => {
+  const stored = new Map<string, string>();
+  const draft = await open(stored).of('a');
+  const savedAs = (name: string) => ({ name, key: '' });
+  for (const name of ['一', '一二 ']) {
+    changeDraft(draft, { name }, savedAs('旧的'));
+    noteSent(draft, savedAs('旧的'));
+  }
+  changeDraft(draft, { name: '一二三', key: 'sk-1' }, savedAs('旧的'));
+  noteSent(draft, savedAs('别人写的'));
+  const next = await open(stored).of('a');
+  expect([...stored.values()].join()).not.toContain('sk-1');
+  expect(next.value).toEqual({ name: '一二三' });
+  const newsIn = (name: string) => newsBelow(next, savedAs(name));
+  expect(['旧的', '一', '一二', '别人写的'].flatMap(newsIn)).toEqual([]);
+  expect(newsIn('又是别人写的')).toEqual(['name']);
+});
 
 test('drafts from before it was kept what they build upon are still read', async () => {
   const draft = await open(new Map([['access.a', '={"name":"我写的"}']])).of('a');

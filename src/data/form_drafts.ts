@@ -4,8 +4,11 @@ import type { KeptEdits } from './kept_edits';
 
 /** What the member has changed in a form and not sent. */
 export type FormDraft<T> = ValueNotifier<Partial<T>> & {
-  /** What was saved there when they began, if the form changes something. It is stored with the next change. */
-  basis?: Partial<T>;
+  /**
+   * What the member knows of, if the form changes something: first what was saved when they began, then what they sent
+   * and what they agreed to replace. It is stored with the next change.
+   */
+  known?: readonly Partial<T>[];
 };
 
 type Kept = Pick<KeptEdits, 'of' | 'basisOf' | 'keep' | 'forget'>;
@@ -30,7 +33,7 @@ export class FormDrafts<T extends object> {
     const known = this.#drafts.get(id);
     if (known) return known;
     const draft: FormDraft<T> = new ValueNotifier<Partial<T>>(JSON.parse(stored ?? '{}'));
-    if (basis) draft.basis = JSON.parse(basis);
+    if (basis) draft.known = JSON.parse(basis);
     this.#drafts.set(id, draft);
     draft.listen(() => this.#keep(id, draft));
     return draft;
@@ -51,11 +54,11 @@ export class FormDrafts<T extends object> {
     if (this.#drafts.get(id) !== draft) return;
     const text = this.#storable(draft.value);
     if (text === '{}') this.#kept.forget(this.#keptId(id));
-    else this.#kept.keep(this.#keptId(id), text, draft.basis && this.#storable(draft.basis));
+    else this.#kept.keep(this.#keptId(id), text, draft.known && this.#storable(draft.known));
   }
 
-  #storable(values: Partial<T>): string {
-    return JSON.stringify({ ...values, ...(this.#secret && { [this.#secret]: undefined }) });
+  #storable(values: Partial<T> | readonly Partial<T>[]): string {
+    return JSON.stringify(values, (name, value) => (name === this.#secret ? undefined : value));
   }
 
   #keptId(id: string): string {
@@ -69,37 +72,52 @@ export function changeDraft<T extends object>(
   changes: Partial<T>,
   saved: T,
 ): void {
-  const { value, basis = {} } = draft;
+  const { value, known: [basis, ...sent] = [] } = draft;
   const entered: Partial<T> = { ...value, ...changes };
   const changed = fieldsOf(entered).filter((field) => !sameValue(entered[field], saved[field]));
-  draft.basis = pick({ ...saved, ...basis }, changed);
+  draft.known = [pick({ ...saved, ...basis }, changed), ...sent];
   draft.value = pick(entered, changed);
+}
+
+/** The draft goes out, over what is `saved`. Should the answer be lost, what arrived is nobody else's change. */
+export function noteSent<T extends object>(draft: FormDraft<T>, saved: T): void {
+  const { value, known = [] } = draft;
+  draft.known = [...known, pick(saved, fieldsOf(value)), value];
+  // Stores it.
+  draft.value = { ...value };
 }
 
 /** Drops what is saved by now: it was on its way when the last page went. */
 export function dropArrived<T extends object>(draft: FormDraft<T>, saved: T): void {
-  const { value } = draft;
-  const news = newsBelow(draft, saved);
-  const arrived = fieldsOf(value).filter((field) => {
-    const [written, now] = [value[field], saved[field]];
-    // Space around a text is not sent; without news, the next word may follow it.
-    return sameValue(written, now) || (news.includes(field) && sameValue(bare(written), bare(now)));
-  });
+  const { value, known: [basis = {}] = [] } = draft;
+  const arrived = fieldsOf(value).filter(
+    (field) =>
+      sameValue(value[field], saved[field]) ||
+      // Space around a text is not sent; while nothing else is saved, the next word may follow it.
+      (saysSame(field, value, saved) && !saysSame(field, basis, saved)),
+  );
   if (arrived.length > 0) changeDraft(draft, pick(saved, arrived), saved);
 }
 
-/** The changed fields that somebody else has changed, too, since the member began with them. */
+/** The changed fields in which there is something that the member doesn't know of: somebody else has changed them, too. */
 export function newsBelow<T extends object>(
-  { value, basis = {} }: FormDraft<T>,
+  { value, known: [basis = {}, ...others] = [] }: FormDraft<T>,
   saved: T,
 ): readonly (keyof T)[] {
   return fieldsOf(value).filter(
-    (field) => field in basis && !sameValue(basis[field], saved[field]),
+    (field) => field in basis && ![basis, ...others].some((one) => saysSame(field, one, saved)),
   );
 }
 
 const fieldsOf = <T extends object>(values: Partial<T>) => Object.keys(values) as (keyof T)[];
-const bare = (value: unknown) => (typeof value === 'string' ? value.trim() : value);
+
+/** Apart from space around a text. */
+function saysSame<T extends object>(field: keyof T, one: Partial<T>, other: Partial<T>): boolean {
+  const [a, b] = [one[field], other[field]].map((value) =>
+    typeof value === 'string' ? value.trim() : value,
+  );
+  return sameValue(a, b);
+}
 
 function pick<T extends object>(values: Partial<T>, fields: readonly (keyof T)[]): Partial<T> {
   return Object.fromEntries(fields.map((field) => [field, values[field]])) as Partial<T>;

@@ -1,20 +1,25 @@
 import { useEffect } from 'react';
 import { useValue } from '../../core/use_value';
-import { changeDraft, dropArrived, type FormDraft, newsBelow } from '../../data/form_drafts';
+import {
+  changeDraft,
+  dropArrived,
+  type FormDraft,
+  newsBelow,
+  noteSent,
+} from '../../data/form_drafts';
 import { useOverlays } from '../overlays/kelvo_overlays';
 
 /**
  * What a form shows, and the way to change it: the saved values, and over them what the member has changed. The third
- * asks before a change takes the place of what was saved meanwhile, as on the member's other device.
+ * is called before each sending: it asks before a change takes the place of what was saved meanwhile, as on the member's
+ * other device.
  */
 export function useFormDraft<T extends object>(draft: FormDraft<T>, saved: T) {
   const overlays = useOverlays();
   const entered: T = { ...saved, ...useValue(draft) };
   const enter = (changes: Partial<T>) => changeDraft(draft, changes, saved);
   useEffect(() => dropArrived(draft, saved));
-  const mayReplace = async () => {
-    const news = newsBelow(draft, saved).map((field) => saved[field]);
-    if (news.length === 0) return true;
+  const mayReplace = async (news: readonly unknown[]) => {
     const texts = news.filter((value) => typeof value === 'string' && value !== '');
     const now = texts.length > 0 ? `现在是${texts.map((text) => `「${text}」`).join('、')}，` : '';
     return overlays.confirmDanger({
@@ -23,5 +28,11 @@ export function useFormDraft<T extends object>(draft: FormDraft<T>, saved: T) {
       confirmLabel: '换成我写的',
     });
   };
-  return [entered, enter, mayReplace] as const;
+  const maySend = async () => {
+    const news = newsBelow(draft, saved).map((field) => saved[field]);
+    if (news.length > 0 && !(await mayReplace(news))) return false;
+    noteSent(draft, saved);
+    return true;
+  };
+  return [entered, enter, maySend] as const;
 }

@@ -34,7 +34,7 @@ export function MeProfileSheet({
     ownSignature.load().then(settle, settle);
   }, [ownSignature]);
   const initial = { name: oldName, signature: oldSignature ?? '' };
-  const [entered, enter, mayReplace] = useFormDraft(draft, initial);
+  const [entered, enter, maySend] = useFormDraft(draft, initial);
   const name = useRef<HTMLInputElement>(null);
   const signature = useRef<HTMLInputElement>(null);
   const form = useSubmit<ProfileField>({ name, signature });
@@ -52,7 +52,7 @@ export function MeProfileSheet({
       onGiveUp();
       return page.pop();
     }
-    if (!(await mayReplace())) return;
+    if (!(await maySend())) return;
     void form.send(
       () => save(changes),
       () => page.pop(changes),

@@ -38,7 +38,7 @@ export function ModelSheet({
   model?: ProviderModelConfigView;
 }) {
   const saved = ModelForm.valuesOf(model);
-  const [entered, enter, mayReplace] = useFormDraft(draft, saved);
+  const [entered, enter, maySend] = useFormDraft(draft, saved);
   const [advanced, setAdvanced] = useState(
     () => !!model?.hasModelKey || [saved, entered].some(ModelForm.isAdvanced),
   );
@@ -77,7 +77,7 @@ export function ModelSheet({
       onGiveUp();
       return page.pop();
     }
-    if (!(await mayReplace())) return;
+    if (!(await maySend())) return;
     void form.send(
       () => own.saveModel(provider.id, changes ?? ModelForm.createDraft(values), model?.id),
       (value) => page.pop({ action: 'saved', value }),

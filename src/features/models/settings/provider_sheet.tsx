@@ -29,7 +29,7 @@ export function ProviderSheet({
   provider?: ProviderConfigView;
 }) {
   const saved = ProviderForm.valuesOf(provider);
-  const [entered, enter, mayReplace] = useFormDraft(draft, saved);
+  const [entered, enter, maySend] = useFormDraft(draft, saved);
   const [advanced, setAdvanced] = useState(entered.authHeader || saved.authHeader);
   const name = useRef<HTMLInputElement>(null);
   const baseUrl = useRef<HTMLInputElement>(null);
@@ -52,7 +52,7 @@ export function ProviderSheet({
       onGiveUp();
       return page.pop();
     }
-    if (!(await mayReplace())) return;
+    if (!(await maySend())) return;
     void form.send(
       () => own.save(changes ?? values, provider),
       (value) => page.pop({ action: 'saved', value }),
