@@ -32,7 +32,7 @@ export function ensureChromium() {
   return found;
 }
 
-/** Some tests measure Chinese texts. Where no `fc-list` tells about fonts, the system brings one. */
+/** Some tests measure Chinese texts. Windows and macOS bring a font for them, and usually no `fc-list`. */
 function ensureChineseFont() {
   if (spawnSync('fc-list', [':lang=zh-cn', 'file']).stdout?.length !== 0) return;
   const failed = `${root}.cache/font_not_installed`;
@@ -60,8 +60,8 @@ function find() {
   });
 }
 
-/** The font, and what else is named. Only as root, through the system's own package manager. */
-function install(...others) {
+/** Installs a font for Chinese and the named packages: only as root, with the system's own package manager. */
+function install(...packages) {
   if (!isRoot) return false;
   const managers = [
     'apt-get update && apt-get install -y --no-install-recommends fonts-noto-cjk',
@@ -70,7 +70,7 @@ function install(...others) {
   ];
   const manager = managers.find((line) => spawnSync('which', [line.split(' ')[0]]).status === 0);
   if (!manager) return false;
-  const command = [manager, ...others].join(' ');
+  const command = [manager, ...packages].join(' ');
   console.log(`Installing what the tests need: ${command}`);
   const { status } = spawnSync('sh', ['-c', command], {
     stdio: ['ignore', 'ignore', 'inherit'],
