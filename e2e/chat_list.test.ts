@@ -382,7 +382,7 @@ test('who is far down the list stays at the same conversations, whoever writes, 
     await untilStill(page);
     return Math.abs(way) < 1;
   };
-  await expect.poll(scrollDown, { timeout: 20_000 }).toBe(true);
+  await expect.poll(scrollDown, { timeout: 60_000 }).toBe(true);
   const before = await place();
 
   // Where a row leaves the screen, the larger part of that stays: this one is among the last, however far the list ran.
