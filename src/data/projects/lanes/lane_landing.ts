@@ -5,6 +5,7 @@ import {
   type ProjectMissionLaneHead,
 } from '../../../protocol/project_lane';
 import type { ProjectTaskView } from '../../../protocol/project_task';
+import { compareRows } from './lane_order';
 import {
   laneRows,
   mapped,
@@ -194,7 +195,9 @@ function withTail(
 ): ProjectLaneRows {
   if (!old?.paged || fresh.cursor === undefined) return fresh;
   const { rows, cursor, end, outdated } = leftBehind(old, { changed, told });
-  return { ...fresh, rows: [...fresh.rows, ...rows], cursor, end, outdated, paged: true };
+  // What moved up while the page was on its way stands ahead of it.
+  const ordered = [...fresh.rows, ...rows].toSorted((a, b) => compareRows(fresh.key, a, b));
+  return { ...fresh, rows: ordered, cursor, end, outdated, paged: true };
 }
 
 /** Rows that a reply came without. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { testAnswer } from '../../../core/testing/test_answer';
 import { MemoryKeyValueStorage } from '../../../platform/key_value_storage';
 import {
   ProjectLanePage,
@@ -7,6 +8,7 @@ import {
   ProjectLaneScreen,
   ProjectMissionLanes,
 } from '../../../protocol/project_lane';
+import { ProjectTaskView } from '../../../protocol/project_task';
 import { SteadyReads } from '../../link/steady_reads';
 import type { ProjectLaneClient } from './lane_board';
 import { ProjectLaneFolds } from './lane_folds';
@@ -165,6 +167,26 @@ test('further pages stay when some tasks changed, and are read again with a forg
   expect(rows()).toEqual(['a', 'd']);
 });
 
+test('tasks of further pages that move up while the first is read again stand in their order', async () => {
+  const open = (taskId: string, updatedAt: number) => ({ ...task(taskId), updatedAt });
+  const first = (row: object) =>
+    ProjectLaneScreen.fromJson({ lanes: [{ key: 'open', rows: [row], nextCursor: 'n' }] });
+  const others = { rows: [open('b', 2), open('c', 1)], nextCursor: 'm' };
+  client.getTaskLanes.mockResolvedValueOnce(first(open('a', 3)));
+  client.pageProjectTasks.mockResolvedValueOnce(ProjectLanePage.fromJson(others));
+  lanes.show({ view: 'group' });
+  await settled();
+  await lanes.pages.more(lanes.shown?.lanes[0] ?? expect.fail());
+  client.getTaskLanes
+    .mockResolvedValueOnce(first(open('a', 3)))
+    .mockResolvedValue(first(open('c', 5)));
+  client.getTaskRows.mockResolvedValue(ProjectLaneRowsResult.of({}));
+  lanes.applyTaskPush({ bulk: false, taskIds: ['elsewhere'] });
+  for (const row of [open('b', 4), open('c', 5)]) lanes.applyWritten(ProjectTaskView.fromJson(row));
+  await settled();
+  expect(lanes.shown?.lanes[0]?.rows.map(({ taskId }) => taskId)).toEqual(['c', 'b', 'a']);
+});
+
 test('a task that gets another assignee between two pages of a load stands once', async () => {
   const page = (assigneeId: string, rows: object[], nextGroupCursor?: string) => {
     const groups = [{ assigneeId, open: { key: 'open', rows } }];
@@ -193,6 +215,24 @@ test('cancelled tasks stay unfolded when the board is loaded again, and go on to
   lanes.applyTaskPush({ bulk: false, taskIds: ['a'] });
   await settled();
   expect(cancelled()?.rows.map(({ taskId }) => taskId)).toEqual(['a', 'b']);
+});
+
+test('an answered question leaves the list of tasks, though the board that was to tell so never came', async () => {
+  const needsMe = { key: 'needsMe', rows: [{ ...task('a'), status: 'in_progress' }] };
+  client.getMissionBoard
+    .mockResolvedValueOnce(ProjectLaneScreen.fromJson({ missionLanes: [], needsMe }))
+    .mockRejectedValueOnce(new Error('offline'));
+  lanes.show(byMission);
+  await settled();
+  expect(lanes.needsMe.rows?.rows).toHaveLength(1);
+  const list = testAnswer<ProjectLaneScreen>();
+  client.getTaskLanes.mockReturnValueOnce(list.promise);
+  lanes.applyTaskPush({ bulk: false, taskIds: ['a'] });
+  lanes.show({ view: 'list' });
+  await settled();
+  list.resolve(ProjectLaneScreen.of({}));
+  await settled();
+  expect(lanes.needsMe.rows?.rows).toEqual([]);
 });
 
 test('what takes the room of answered questions was there all along, unlike one that was just asked', async () => {

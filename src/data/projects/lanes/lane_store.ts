@@ -269,6 +269,8 @@ export class ProjectLaneStore extends ChangeNotifier {
       if (this.#end.signal.aborted || this.#loads.get(key) !== seq) return;
       hasFailed = true;
       this.#update(query, (old) => ({ ...old, error, stale: true }));
+      // Other views leave it to the boards to bring what needs the member.
+      if (query.view === 'board') this.needsMe.markOutdated();
       this.#tryLater();
     }
     this.#update(query, (old) => ({ ...old, loading: false }));
