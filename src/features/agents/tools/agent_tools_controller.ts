@@ -105,8 +105,8 @@ export class AgentToolsController {
       if (this.changes.value.length === 0) this.slow.stop();
     }
     // It would take the place of another one's failure before that is read.
-    const { id: failedId = id, at = 0 } = this.#failed ?? {};
-    if (failedId !== id && nowMs() - at < plainTime) return undefined;
+    const failed = this.#failed;
+    if (failed && failed.id !== id && nowMs() - failed.at < plainTime) return undefined;
     if (on) return done(`已开启「${label}」`);
     const also = dependants.map((dependant) => `「${dependant.label}」`).join('');
     return done(`已关闭「${label}」${also && `，${also}已一并关闭`}`);
