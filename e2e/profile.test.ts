@@ -44,6 +44,33 @@ test.each(['phone', 'pad'] as const)(
 
 const friendsOf = (id: string) => app.server.world.friends.get(id);
 
+test('a half-written remark is not given up unasked, on the way back to the card nor beside it', async () => {
+  const page = await app.open();
+  const { name } = await openCardOf(page, 'usr_shen');
+  const row = page.getByRole('button', { name: '备注 未设置' });
+  const field = page.getByRole('textbox', { name: '备注' });
+  const question = page.getByRole('alertdialog');
+  const back = page.getByRole('dialog').getByRole('button', { name: '返回' });
+  await row.tap();
+  await field.fill('写了一半');
+  await back.tap();
+  await question.getByRole('button', { name: '取消' }).tap();
+  await question.waitFor({ state: 'detached' });
+  expect(await field.inputValue()).toBe('写了一半');
+  await back.tap();
+  await question.getByRole('button', { name: '放弃修改' }).tap();
+  await row.tap();
+  expect(await field.inputValue()).toBe('');
+
+  await field.fill('又写了一半');
+  await page.touchscreen.tap(195, 20);
+  await question.getByRole('button', { name: '放弃修改' }).tap();
+  await field.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name, exact: true }).last().tap();
+  await row.tap();
+  expect(await field.inputValue()).toBe('');
+});
+
 test('a friend gets a remark, also after a failure, and is removed', async () => {
   const { faults } = app.server;
   const page = await app.open();

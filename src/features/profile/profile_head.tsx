@@ -10,14 +10,18 @@ export function ProfileHead({
   deeper,
   title,
   action,
+  onBack,
 }: {
   /** There is a page beneath this one. */
   deeper: boolean;
   /** Only a popover shows it. */
   title?: string;
   action?: ReactNode;
+  /** In place of the card's own way back. */
+  onBack?: () => void;
 }) {
   const card = useProfileCard();
+  const goBack = onBack ?? (() => card.back());
   const page = usePage();
   if (!deeper && card.popover) return <div className={styles.gap} />;
   return (
@@ -26,7 +30,7 @@ export function ProfileHead({
         flat
         label={deeper ? '返回' : '关闭'}
         icon={<KelvoLineIcon kind={deeper ? 'back' : 'x'} size={deeper ? 22 : 20} />}
-        onClick={() => (deeper ? card.back() : page?.maybePop())}
+        onClick={() => (deeper ? goBack() : page?.maybePop())}
       />
       {title && <h2 data-hidden={!card.popover || undefined}>{title}</h2>}
       {action}

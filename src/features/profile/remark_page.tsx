@@ -9,10 +9,13 @@ import { useBusyGrace } from '../../motion/busy_grace';
 import { BusyLabel } from '../../motion/busy_label';
 import { Pressable } from '../../motion/pressable';
 import { ClearButton } from '../../widgets/controls/clear_button';
+import { giveUpQuestion } from '../../widgets/forms/give_up_question';
 import { limitedText } from '../../widgets/forms/limited_text';
 import { OtherVersion } from '../../widgets/forms/text_edit_parts';
+import { useGiveUpGuard } from '../../widgets/forms/use_give_up_guard';
 import { useLateFocus } from '../../widgets/keyboard/use_late_focus';
 import { KelvoSpinLoader } from '../../widgets/loaders/spin_loader';
+import { useOverlays } from '../../widgets/overlays/kelvo_overlays';
 import { useProfileCard } from './profile_card_context';
 import type { ProfileHumanData } from './profile_controller';
 import { ProfileHead } from './profile_head';
@@ -29,6 +32,17 @@ export function RemarkPage({ data: { user, remark = '' } }: { data: ProfileHuman
   const edit = useOwned(() => new EditedText(`${user.id}.remark`, remark, kept));
   const text = useValue(edit.text);
   const field = useRef<HTMLInputElement>(null);
+  const overlays = useOverlays();
+  const atStake = useValue(edit.dirty) && !saving;
+  useGiveUpGuard({ busy: false, atStake, onGiveUp: () => edit.discard() });
+  // This leaves the card open.
+  const goBack = async () => {
+    if (atStake) {
+      if (!(await overlays.confirmDanger(giveUpQuestion, edit.dirty))) return;
+      edit.discard();
+    }
+    card.back();
+  };
   useLateFocus(field);
   useEffect(() => void edit.resume(), [edit]);
   return (
@@ -39,7 +53,12 @@ export function RemarkPage({ data: { user, remark = '' } }: { data: ProfileHuman
         void card.saveRemark(edit);
       }}
     >
-      <ProfileHead deeper title="备注" action={<DoneButton busy={saving} />} />
+      <ProfileHead
+        deeper
+        title="备注"
+        action={<DoneButton busy={saving} />}
+        onBack={() => void goBack()}
+      />
       <div className={styles.group}>
         {!saving && <OtherVersion edit={edit} />}
         <ProfileGroup>
