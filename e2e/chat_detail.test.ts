@@ -167,7 +167,7 @@ test('the rows of an agent stay where they are when its model comes', async () =
   expect(await mute.boundingBox()).toEqual(before);
 });
 
-test('an announcement that is not finished waits, though the window unfolds over it', async () => {
+test('an announcement that is not finished waits while the window unfolds; a tap beside the drawer asks', async () => {
   const page = await app.open();
   await openInfo(page, 'ch_trio');
   const open = () => page.getByRole('button', { name: /^群公告/ }).tap();
@@ -178,6 +178,9 @@ test('an announcement that is not finished waits, though the window unfolds over
   await page.getByRole('button', { name: '聊天信息' }).tap();
   await open();
   await expect.poll(() => page.getByTestId('ann-input').inputValue()).toBe('周五之前');
+  await page.touchscreen.tap(500, 300);
+  await page.getByRole('button', { name: '放弃修改' }).tap();
+  await page.getByText('未设置').last().waitFor();
 });
 
 test('who is removed from a group is back in the chat, and hears why it cannot be opened later', async () => {
