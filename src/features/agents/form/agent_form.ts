@@ -283,24 +283,18 @@ export class AgentForm {
     const { model } = this.#choices;
     if (!model) return;
     const { client } = this.#setup;
-    const offers = Promise.all([
+    const offered = await Promise.all([
       client.listPlatformModels(),
       client.listProviders(),
       client.listMySharedModels(),
-    ]);
-    const groups = await offers.then(
-      (offered) => ModelPickerGroups.build(...offered),
-      () => undefined,
-    );
-    const isGone = groups?.every(({ rows }) => rows.every(({ ref }) => ref !== model.modelRef));
-    if (!isGone || this.state.value.model !== model) return;
+    ]).catch(() => undefined);
+    if (!offered || this.state.value.model !== model) return;
+    const rows = ModelPickerGroups.build(...offered).flatMap((group) => group.rows);
+    if (rows.some(({ ref }) => ref === model.modelRef)) return;
     const { model: before, thinkingLevels } = this.#initial;
-    const { thinkingLevel } = this.state.value;
-    this.#choose({
-      model: before,
-      thinkingLevels,
-      thinkingLevel: AgentThinkingLevels.resolveLevel(thinkingLevel, thinkingLevels),
-    });
+    const { thinkingLevel: chosen } = this.state.value;
+    const thinkingLevel = AgentThinkingLevels.resolveLevel(chosen, thinkingLevels);
+    this.#choose({ model: before, thinkingLevels, thinkingLevel });
     this.#set({ modelGone: true });
   }
 
