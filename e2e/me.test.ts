@@ -13,6 +13,14 @@ async function openTab(options?: OpenOptions): Promise<Page> {
   return page;
 }
 
+async function changePassword(page: Page, old: string, fresh: string): Promise<void> {
+  await page.getByTestId('me-row-password').tap();
+  await page.getByLabel('当前密码').fill(old);
+  await page.getByLabel('新密码', { exact: true }).fill(fresh);
+  await page.getByLabel('确认新密码').fill(fresh);
+  await page.getByRole('button', { name: '修改', exact: true }).tap();
+}
+
 /** Two fingers on the screen go apart, or together. */
 async function pinch(page: Page, from: number, to: number) {
   const devtools = await page.context().newCDPSession(page);
@@ -95,11 +103,7 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await page.getByText('慢慢来').waitFor();
   expect(app.server.world.user('usr_demo2').name).toBe(name);
 
-  await page.getByTestId('me-row-password').tap();
-  await page.getByLabel('当前密码').fill('nope');
-  await page.getByLabel('新密码', { exact: true }).fill('secret7');
-  await page.getByLabel('确认新密码').fill('secret7');
-  await page.getByRole('button', { name: '修改', exact: true }).tap();
+  await changePassword(page, 'nope', 'secret7');
   await page.getByText('当前密码不正确').waitFor();
   await page.getByLabel('当前密码').fill('demo1234');
   // The server does it, and nobody hears of it.
@@ -107,6 +111,20 @@ test('a new signature shows, a wrong password is told, a new one ends the sign-i
   await page.getByRole('button', { name: '修改', exact: true }).tap();
   await page.getByText('密码已修改，请用新密码重新登录').waitFor();
   await page.getByPlaceholder('密码', { exact: true }).waitFor();
+});
+
+test('who is signed out before the answer comes is still told that the password has changed', async () => {
+  const { faults, world } = app.server;
+  const account = world.account('usr_demo2');
+  account.password = 'demo1234';
+  const page = await openTab({ account: 'demo2' });
+  const letAnswerGo = faults.hold('/api/auth/change-password');
+  await changePassword(page, 'demo1234', 'secret8');
+  await expect.poll(() => account.password).toBe('secret8');
+  faults.dropSockets();
+  await page.getByPlaceholder('密码', { exact: true }).waitFor();
+  letAnswerGo();
+  await page.getByText('密码已修改，请用新密码重新登录').waitFor();
 });
 
 test('a name that this device has had no news of shows at the first look', async () => {

@@ -2,7 +2,7 @@ import { useProvider } from '../../../core/use_provider';
 import { answerOnce } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useReports } from '../../../widgets/overlays/use_reports';
+import { useToast } from '../../../widgets/overlays/overlay_context';
 import { useOfflineGuard } from '../../../widgets/pages/use_offline_guard';
 import { MePasswordSheet } from './password_sheet';
 
@@ -13,28 +13,28 @@ export function useChangePassword(): () => Promise<void> {
   const auth = useProvider(DataProviders.authStore);
   const client = useProvider(DataProviders.restClient);
   const overlays = useOverlays();
+  const toast = useToast();
   const isOffline = useOfflineGuard();
-  const reports = useReports();
   return async () => {
     if (isOffline()) return;
     const { token, account = '' } = auth.value;
-    const changed = await overlays.showSheet<boolean>((page) => (
-      <MePasswordSheet
-        page={page}
-        changePassword={(old, fresh) =>
-          // The new password opens the account once it holds.
-          answerOnce(client.changePassword(old, fresh), async () => {
-            await client.login(account, fresh);
-            return false;
-          })
-        }
-      />
+    const changePassword = async (old: string, fresh: string) => {
+      // The new password opens the account once it holds.
+      await answerOnce(client.changePassword(old, fresh), async () => {
+        await client.login(account, fresh);
+        return false;
+      });
+      // The server may have ended the sign-in before it answered, and the member begun another one.
+      const { loggedIn, token: current } = auth.value;
+      if (loggedIn && current !== token) return;
+      // Also on the login page: it doesn't say why the member is there.
+      toast.show('check', '密码已修改，请用新密码重新登录');
+      setTimeout(() => {
+        if (auth.value.token === token) auth.forceLogout();
+      }, readingTime);
+    };
+    await overlays.showSheet<boolean>((page) => (
+      <MePasswordSheet page={page} changePassword={changePassword} />
     ));
-    if (!changed) return;
-    reports.done('密码已修改，请用新密码重新登录', 'check');
-    setTimeout(() => {
-      // The server may have ended the sign-in before, and the member begun another one.
-      if (auth.value.token === token) auth.forceLogout();
-    }, readingTime);
   };
 }
