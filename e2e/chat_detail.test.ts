@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Channel } from '../server/world/channel';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
+import { untilStill } from './support/until_still';
 
 const app = journeyApp();
 
@@ -178,6 +179,7 @@ test('an announcement that is not finished waits while the window unfolds; a tap
   await page.getByRole('button', { name: '聊天信息' }).tap();
   await open();
   await expect.poll(() => page.getByTestId('ann-input').inputValue()).toBe('周五之前');
+  await untilStill(page);
   await page.touchscreen.tap(500, 300);
   await page.getByRole('button', { name: '放弃修改' }).tap();
   await page.getByText('未设置').last().waitFor();
