@@ -51,6 +51,11 @@ const untilPainted = () =>
     requestAnimationFrame(() => setTimeout(resolve));
   });
 
+/** The page may be as good as there, and still be scrolling. */
+async function untilAtRest(): Promise<void> {
+  for (let frame = 0; frame < 4; frame += 1) await untilPainted();
+}
+
 const grows = { fieldSizing: 'content' };
 
 test('the line that is written stays above the keyboard while the text and the keyboard grow', async () => {
@@ -84,7 +89,7 @@ test('what comes and goes above a field leaves it where it is, and does not call
   await userEvent.click(field);
   setKeyboard(300);
   await expect.poll(endOfText).toBe(windowHeight - 300 - 20);
-  await untilPainted();
+  await untilAtRest();
   const { top } = field.getBoundingClientRect();
   for (const height of [720, 1200, 1190, 760]) {
     await setAbove(height);
@@ -108,7 +113,7 @@ test('what comes under a field and is scrolled into sight stays there', async ()
   Object.assign(trouble.style, { display: 'block', height: '60px' });
   trouble.scrollIntoView({ block: 'end' });
   const endOfTrouble = () => trouble.getBoundingClientRect().bottom;
-  for (let frame = 0; frame < 4; frame += 1) await untilPainted();
+  await untilAtRest();
   expect(endOfTrouble()).toBe(bottom);
 });
 
