@@ -9,12 +9,12 @@ import { type PasswordField, passwordProblem } from './account_rules';
 
 const empty: Readonly<Record<PasswordField, string>> = { old: '', fresh: '', confirm: '' };
 
-/** Changes the member's password; closes with true once that is done. */
+/** Changes the member's password, and closes once that is done. */
 export function MePasswordSheet({
   page,
   changePassword,
 }: {
-  page: PageEntry<boolean>;
+  page: PageEntry<void>;
   changePassword: (old: string, fresh: string) => Promise<unknown>;
 }) {
   const [entered, setEntered] = useState(empty);
@@ -28,7 +28,7 @@ export function MePasswordSheet({
     if (problem) return form.refuse(problem);
     void form.send(
       () => changePassword(entered.old, entered.fresh),
-      () => page.pop(true),
+      () => page.pop(),
       (error) => ({
         text: FailText.headed(error, '没能修改密码'),
         field: error instanceof KelvoApiError && error.status === 401 ? 'old' : undefined,

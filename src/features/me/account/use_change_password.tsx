@@ -33,7 +33,7 @@ export function useChangePassword(): () => Promise<void> {
         if (auth.value.token === token) auth.forceLogout();
       }, readingTime);
     };
-    await overlays.showSheet<boolean>((page) => (
+    await overlays.showSheet((page) => (
       <MePasswordSheet page={page} changePassword={changePassword} />
     ));
   };
