@@ -1,5 +1,4 @@
 import type { Message } from '../../protocol/message';
-import type { ClientMsgPatchEnvelope } from '../../protocol/server_envelopes';
 import { PagesOnTheWay } from './pages_on_the_way';
 import { type Timeline, withoutHoles } from './timeline';
 
@@ -38,8 +37,6 @@ export class CachedChannel {
   readsBack = false;
   /** The last piece applied to each message that an agent is writing. */
   readonly streamSeq = new Map<string, number>();
-  /** The ends of such messages that a page brought before their pieces came over the live link. */
-  readonly #earlyEnds = new Map<string, string>();
   readonly recalledBy = new Map<string, MessageRecalledBy>();
   readonly pages = new PagesOnTheWay();
 
@@ -65,25 +62,6 @@ export class CachedChannel {
     this.window = kept.length > 0 ? window : undefined;
     window.doubtFrom = undefined;
     window.replaceAll(kept.map((message) => main.get(message.id) ?? message));
-  }
-
-  /** A page brought this copy; `held` is the one that has grown by every piece so far, if there is any. */
-  noteReply({ id, status, text }: Message, held: Message | undefined): void {
-    const early = this.#earlyEnds.get(id) ?? '';
-    this.#earlyEnds.delete(id);
-    if (status !== 'streaming') this.streamSeq.delete(id);
-    else if (held && text.startsWith(held.text)) {
-      this.#earlyEnds.set(id, early + text.slice(held.text.length));
-    }
-  }
-
-  /** What the piece adds to the copies here. */
-  newTextOf({ messageId, text }: ClientMsgPatchEnvelope): string {
-    const early = this.#earlyEnds.get(messageId) ?? '';
-    this.#earlyEnds.delete(messageId);
-    if (!early.startsWith(text)) return text.startsWith(early) ? text.slice(early.length) : text;
-    this.#earlyEnds.set(messageId, early.slice(text.length));
-    return '';
   }
 
   /** Changes every copy of a message; undefined when none was held or needed it. */

@@ -129,10 +129,7 @@ export class MessageHistory {
       sameScope,
       doubtFrom: channel.main.doubtFrom,
     });
-    const isWhole = sameScope && channel.main.doubtFrom === undefined;
-    for (const message of messages) {
-      channel.noteReply(message, isWhole ? channel.main.get(message.id) : undefined);
-    }
+    for (const { id, status } of messages) if (status !== 'streaming') channel.streamSeq.delete(id);
     channel.main.replaceAll([...messages, ...this.#held.echoesOf(channelId)]);
     channel.scope = scope;
     channel.loaded = true;
@@ -148,6 +145,12 @@ export class MessageHistory {
     this.#held.settleArrived(channelId);
     this.#held.cache.trim(channelId);
     this.#held.changes.emit({ channelId, type: 'reset' });
+    if (since.hasEnded) this.readEndedReply(channelId);
+  }
+
+  /** A page brought the reply half-written: only one that has all of it tells for sure what it says. */
+  readEndedReply(channelId: string): void {
+    if (this.isHistoryLoaded(channelId)) void this.refetchHistory(channelId).catch(() => false);
   }
 
   /** A session that could not be loaded shows what is held of it, and nothing of another one. */

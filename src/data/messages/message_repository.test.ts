@@ -160,6 +160,43 @@ test('pieces of a reply that a page brought before them are not written twice', 
   ]);
 });
 
+test.each([
+  ['nothing has come since it was asked for', [], '我先看看日志', ['看看', '日志', '，再说']],
+  ['it has more than has come', ['看看'], '我先看看日志', ['日志', '，再说']],
+  ['it has less than has come', ['看看', '日志'], '我先看看', ['，再说']],
+  ['a piece is like the last one that it has', [], '- 无\n- 无\n', ['- 无\n', '再说']],
+])(
+  'a page brings a reply half-written, and each piece is there once: %s',
+  async (_, before, page, after) => {
+    const { repository, server, patch } = setUp();
+    const loading = repository.history.refetchHistory('c');
+    let seq = 0;
+    for (const text of before) patch({ seq: ++seq, text });
+    await server.next().answer([message('r', 1, { text: page, status: 'streaming' })]);
+    await loading;
+    for (const text of after) patch({ seq: ++seq, text });
+    patch({ seq: ++seq, text: '。', done: true });
+    const text = page.startsWith('-') ? '- 无\n- 无\n- 无\n再说。' : '我先看看日志，再说。';
+    expect(repository.messagesOf('c')).toMatchObject([{ text, status: 'done' }]);
+  },
+);
+
+test.each(['before', 'after'])(
+  'the history is read once more when a reply has ended %s a page that has half of it',
+  async (when) => {
+    const { repository, server, patch } = setUp();
+    const loading = repository.history.refetchHistory('c');
+    const end = () => patch({ seq: 1, text: '哈哈', done: true });
+    if (when === 'before') end();
+    await server.next().answer([message('r', 1, { text: '哈哈哈哈', status: 'streaming' })]);
+    await loading;
+    if (when === 'after') end();
+    await server.next().answer([message('r', 1, { text: '哈哈哈哈哈' })]);
+    expect(repository.messagesOf('c')).toMatchObject([{ text: '哈哈哈哈哈', status: 'done' }]);
+    expect(server.asked).toEqual([]);
+  },
+);
+
 test('a recall marks every copy, and the preview of a message that is not held', () => {
   const { repository, previews, told, receive } = setUp();
   const recall = (messageId: string) =>

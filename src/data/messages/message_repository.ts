@@ -161,13 +161,14 @@ export class MessageRepository {
     if (!channel) return;
     channel.pages.notePiece(patch);
     const isNew = seq > (channel.streamSeq.get(messageId) ?? -1);
-    const piece = isNew ? { ...patch, text: channel.newTextOf(patch) } : patch;
+    const joined = isNew ? channel.pages.joinedWith(patch) : undefined;
     const changed = channel.rewrite(messageId, (held) => {
       const placed = orderSeq > 0 && held.orderSeq === 0 ? { ...held, orderSeq } : held;
       // A reply that a page already brought whole, or that was recalled, grows no more.
-      return isNew && held.status === 'streaming' ? withPiece(placed, piece) : placed;
+      return isNew && held.status === 'streaming' ? withPiece(placed, patch, joined) : placed;
     });
     if (!changed) return;
+    if (done && joined !== undefined) this.history.readEndedReply(channelId);
     if (done) channel.streamSeq.delete(messageId);
     else if (isNew) channel.streamSeq.set(messageId, seq);
     // Others may have written since: the list shows the last message, not the last one that grew.

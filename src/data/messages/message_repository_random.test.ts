@@ -81,6 +81,8 @@ class Run {
     const { client } = chat;
     if (!this.#open) this.#openOrClose();
     if (!chat.online) chat.reconnect();
+    // Until then, what they say may be a guess.
+    for (const { id, status } of chat.history) if (status === 'streaming') chat.grow(id, true);
     await this.#calm();
     if (!client.history.isHistoryLoaded(chat.id)) chat.load();
     await this.#calm();

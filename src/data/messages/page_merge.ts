@@ -29,9 +29,11 @@ interface MergedPage {
 export function mergeNewestPage(newest: NewestPage): MergedPage {
   const { held, page, since } = newest;
   const heldById = new Map(held.map((message) => [message.id, message]));
+  // After a reconnect, the held text of a reply may lack what was missed.
+  const isWhole = newest.sameScope && !newest.doubtFrom;
   const merged = page.map((message) => {
     const old = heldById.get(message.id);
-    return old ? newerCopy(old, message, since) : since.grown(message);
+    return old ? newerCopy(old, message, since, isWhole) : since.grown(message);
   });
 
   const inPage = new Set(page.map((message) => message.id));
@@ -55,11 +57,9 @@ function joinsOn({ held, sameScope, doubtFrom }: NewestPage, start: Message): bo
   return held.some(({ id }) => id === start.id);
 }
 
-function newerCopy(held: Message, page: Message, since: LiveSince): Message {
+function newerCopy(held: Message, page: Message, since: LiveSince, isWhole: boolean): Message {
   const isOver = held.status !== 'streaming' && !since.pieces.has(page.id);
-  if (page.status !== 'streaming' || isOver) return page;
-  if (held.text.startsWith(page.text)) return held;
-  if (page.text.startsWith(held.text)) return page;
-  // After a reconnect the held text lacks what was missed.
-  return since.grown(page);
+  if (isOver) return page;
+  if (page.status === 'streaming' && isWhole && held.text.startsWith(page.text)) return held;
+  return since.grown(page, isWhole && page.text.startsWith(held.text) ? held.text : undefined);
 }

@@ -1,11 +1,17 @@
 import type { Message } from '../../protocol/message';
 import type { ClientMsgPatchEnvelope } from '../../protocol/server_envelopes';
+import { JoinedReply } from './joined_reply';
 
 type ReplyPiece = Pick<ClientMsgPatchEnvelope, 'text' | 'done' | 'cardPayload'>;
 
-/** The reply with one piece more. */
-export function withPiece(reply: Message, { text, done, cardPayload }: ReplyPiece): Message {
-  const grown = { ...reply, text: reply.text + text };
+/** The reply with one piece more; `text` is all that it says then. */
+export function withPiece(
+  reply: Message,
+  piece: ReplyPiece,
+  text = reply.text + piece.text,
+): Message {
+  const { done, cardPayload } = piece;
+  const grown = { ...reply, text };
   if (!done) return grown;
   return { ...grown, status: 'done', cardPayload: cardPayload ?? reply.cardPayload };
 }
@@ -20,17 +26,27 @@ export class LiveSince {
   /** Changes of messages, which do no harm when they are made again. */
   readonly changes: (() => void)[] = [];
 
-  /** A message of the page with the pieces that came since; it may end with the first of them. */
-  grown(reply: Message): Message {
-    const pieces = this.pieces.get(reply.id);
-    if (!pieces || reply.status !== 'streaming') return reply;
-    const textOf = (some: readonly ReplyPiece[]) => some.map(({ text }) => text).join('');
-    let known = pieces.length;
-    while (!reply.text.endsWith(textOf(pieces.slice(0, known)))) known--;
-    return pieces.reduce(
-      (copy, piece, index) => withPiece(copy, index < known ? { ...piece, text: '' } : piece),
-      reply,
-    );
+  /** A reply that the page brought half-written has ended since: only a newer page tells for sure what it says. */
+  hasEnded = false;
+  readonly #joined: Map<string, JoinedReply>;
+
+  constructor(joined = new Map<string, JoinedReply>()) {
+    this.#joined = joined;
+  }
+
+  /** A message of the page with the pieces that came since; `held` is all that had come of it, where that is known. */
+  grown(reply: Message, held?: string): Message {
+    const before = held === undefined ? undefined : this.#joined.get(reply.id);
+    this.#joined.delete(reply.id);
+    if (reply.status !== 'streaming') return reply;
+    const pieces = this.pieces.get(reply.id) ?? [];
+    const came = held === undefined ? pieces.map(({ text }) => text) : [held];
+    const joined = before?.withPage(reply.text) ?? new JoinedReply(reply.text, came);
+    const end = pieces.find(({ done }) => done);
+    const text = joined.textOf({ isDone: end !== undefined });
+    if (end) this.hasEnded = true;
+    else this.#joined.set(reply.id, joined);
+    return end ? withPiece(reply, end, text) : { ...reply, text };
   }
 
   /** Makes the changes again, on the messages of the page. */
@@ -42,9 +58,11 @@ export class LiveSince {
 /** The pages of a chat's history that were asked for and have not come. */
 export class PagesOnTheWay {
   readonly #pages = new Set<LiveSince>();
+  /** The replies that a page has brought while they were being written. */
+  readonly #joined = new Map<string, JoinedReply>();
 
   async wait<T>(request: Promise<T>): Promise<{ answer: T; since: LiveSince }> {
-    const since = new LiveSince();
+    const since = new LiveSince(this.#joined);
     this.#pages.add(since);
     try {
       return { answer: await request, since };
@@ -54,6 +72,7 @@ export class PagesOnTheWay {
   }
 
   noteMessage(messageId: string): void {
+    this.#joined.delete(messageId);
     for (const { pieces } of this.#pages) pieces.set(messageId, []);
   }
 
@@ -63,6 +82,14 @@ export class PagesOnTheWay {
       if (known) known.push(patch);
       else pieces.set(patch.messageId, [patch]);
     }
+  }
+
+  /** The whole text with this piece, if a page has brought the reply while it was being written. */
+  joinedWith({ messageId, text, done }: ClientMsgPatchEnvelope): string | undefined {
+    const joined = this.#joined.get(messageId);
+    joined?.add(text);
+    if (done) this.#joined.delete(messageId);
+    return joined?.textOf({ isDone: done });
   }
 
   noteChange(change: () => void): void {

@@ -108,7 +108,10 @@ export class SimulatedChat {
 
   grow(messageId: string, done: boolean): void {
     const seq = ++this.#seq;
-    const text = `<${seq}>`;
+    const repeats = Number(messageId.slice(1)) % 3 === 0;
+    const text = repeats ? '哈'.repeat(1 + (seq % 3)) : `<${seq}>`;
+    // Only its newest page tells for sure how such a text goes on.
+    if (repeats) this.outdated.add(messageId);
     this.#change(messageId, (old) => ({
       ...old,
       text: old.text + text,
@@ -197,10 +200,10 @@ export class SimulatedChat {
     request.after = this.events.at(-1);
   }
 
-  /** An answer does not overtake the events that were sent before it. */
+  /** An answer can overtake the last events that were sent before it, not many of them. */
   reply(request: Request): void {
     const { answer, after } = request;
-    if (!answer || (after && this.events.includes(after))) return;
+    if (!answer || (after && this.events.indexOf(after) > 10)) return;
     this.requests.splice(this.requests.indexOf(request), 1);
     answer();
   }
