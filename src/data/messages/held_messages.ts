@@ -54,7 +54,10 @@ export class HeldMessages {
 
   /** The unsent messages that belong into the chat's timeline now. */
   echoesOf(channelId: string): readonly Message[] {
-    return this.unsent.inScope(channelId, this.scopeOf(channelId)).map(({ echo }) => echo);
+    return this.unsent
+      .inScope(channelId, this.scopeOf(channelId))
+      .filter(({ isKept, state }) => !isKept || state === 'sending')
+      .map(({ echo }) => echo);
   }
 
   /** Copies in the timeline take the place of what arrived without an answer. */

@@ -32,8 +32,6 @@ interface ConfirmedEcho {
 export class OwnMessages {
   readonly #held: HeldMessages;
   readonly #previews: LastMessages;
-  /** Wait for messages that were given up as failed and may still arrive, by client message id. */
-  readonly #lateWatchers = new Map<string, (serverId: string) => void>();
 
   constructor(held: HeldMessages, previews: LastMessages) {
     this.#held = held;
@@ -108,7 +106,8 @@ export class OwnMessages {
     this.#held.settleArrived(message.echo.channelId);
     if (!unsent.has(localId)) return;
     if (message.onSettle) unsent.change(localId, { onSettle: undefined });
-    this.#emitPatch(message.echo);
+    if (message.isKept) this.#hide(message.echo);
+    else this.#emitPatch(message.echo);
     message.onSettle?.({});
   }
 
@@ -138,12 +137,7 @@ export class OwnMessages {
 
   dropLocalMessage(localId: string): void {
     const message = this.#held.unsent.take(localId);
-    if (!message) return;
-    const { channelId } = message.echo;
-    const main = this.#held.cache.get(channelId)?.main;
-    const wasShown = main?.remove(localId);
-    this.#previews.withdrawLastMessage(channelId, localId, main?.messages.at(-1));
-    if (wasShown) this.#held.changes.emit({ channelId, type: 'reset' });
+    if (message) this.#hide(message.echo);
   }
 
   /** Keeps the messages of a batch in this order while the server's copies come back one by one. */
@@ -162,7 +156,10 @@ export class OwnMessages {
     this.#held.changes.emit({ channelId: message.echo.channelId, type: 'reset' });
   }
 
-  /** Calls `onSettle` once, when the server took or refused the message or no answer came. */
+  /**
+   * Calls `onSettle` once, when the server took or refused the message or no answer came. After that last one, it can
+   * be watched again: it may have arrived all the same.
+   */
   watchSettle(clientMsgId: string, onSettle: (settle: SendSettle) => void): void {
     this.#held.unsent.change(localIdOf(clientMsgId), { onSettle });
   }
@@ -187,14 +184,6 @@ export class OwnMessages {
     });
   }
 
-  watchLate(clientMsgId: string, onArrival: (serverId: string) => void): void {
-    this.#lateWatchers.set(clientMsgId, onArrival);
-  }
-
-  unwatchLate(clientMsgId: string): void {
-    this.#lateWatchers.delete(clientMsgId);
-  }
-
   // What the server says of them
 
   /** Its copy takes the place of the echo. Call `settle` once it shows. */
@@ -204,10 +193,7 @@ export class OwnMessages {
     if (clientMsgId) this.#held.unsent.noteConfirmed(copy);
     const wasShown = own !== undefined && this.#held.cache.get(channelId)?.main.remove(own.echo.id);
     if (own && wasShown) this.#pushFollowers(own, ts);
-    const settle = () => {
-      if (own) own.onSettle?.({ serverId: id });
-      else if (clientMsgId) this.#tellLateWatcher(clientMsgId, id);
-    };
+    const settle = () => own?.onSettle?.({ serverId: id });
     return { echoId: own?.echo.id, wasShown: wasShown === true, settle };
   }
 
@@ -226,7 +212,6 @@ export class OwnMessages {
     const unsent = this.#held.unsent.takeAll();
     // Whoever waits for an answer would wait for ever.
     for (const { onSettle } of unsent) onSettle?.({});
-    this.#lateWatchers.clear();
   }
 
   #waitFor(session: ComingSession | undefined, { id, channelId }: Message): Partial<UnsentMessage> {
@@ -240,10 +225,12 @@ export class OwnMessages {
     return { session, scope: undefined };
   }
 
-  #tellLateWatcher(clientMsgId: string, serverId: string): void {
-    const onArrival = this.#lateWatchers.get(clientMsgId);
-    this.#lateWatchers.delete(clientMsgId);
-    onArrival?.(serverId);
+  /** The chat no longer shows it. */
+  #hide({ channelId, id }: Message): void {
+    const main = this.#held.cache.get(channelId)?.main;
+    const wasShown = main?.remove(id);
+    this.#previews.withdrawLastMessage(channelId, id, main?.messages.at(-1));
+    if (wasShown) this.#held.changes.emit({ channelId, type: 'reset' });
   }
 
   /** Keeps what was written after the message, and the rest of its batch, below the place that the server gave it. */

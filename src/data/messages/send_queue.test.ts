@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../core/kelvo_api_error';
+import { type Message, MessageReplyTo } from '../../protocol/message';
 import { ClientMsgNewEnvelope, ClientMsgRejectedEnvelope } from '../../protocol/server_envelopes';
 import { message, StandInCalls, StandInPreviews, settled } from '../testing/message_stand_ins';
 import * as LocalMediaUrl from './local_media_url';
@@ -69,15 +70,15 @@ function setUp() {
     );
   const stateOf = (id: string | undefined) => messages.sendStateOf(id ?? '');
   /** Answers with the chat's newest page: the member's own messages of these ids, with what they say. */
-  const answerWith = (page: Record<string, string>) => {
+  const answerWith = (page: Record<string, string>, values: Partial<Message> = {}) => {
     const copies = Object.entries(page).map(([id, text], index) =>
-      message(id, Date.now() + index, { senderId: 'me', msgType: 'text', text }),
+      message(id, Date.now() + index, { senderId: 'me', msgType: 'text', text, ...values }),
     );
     return server.next().answer(copies);
   };
-  const load = async (page: Record<string, string>) => {
+  const load = async (...page: Parameters<typeof answerWith>) => {
     const loading = messages.history.refetchHistory('c');
-    await answerWith(page);
+    await answerWith(...page);
     await loading;
   };
   return { messages, queue, link, frames, warmed, uploads, confirm, stateOf, answerWith, load };
@@ -483,6 +484,23 @@ test('an answer to a decision tells how it ended', async () => {
 
   void queue.sendDecisionAnswer({ ...answer, reuseClientMsgId: ids[2] });
   expect(ids).toEqual([ids[0], ...frames.slice(0, 3).map((one) => one.clientMsgId), ids[2]]);
+});
+
+test('an answer to a decision that arrived without a word is known by history', async () => {
+  const { messages, queue, load } = setUp();
+  const answer = { channelId: 'c', text: 'yes', decisionId: 'd', replyToId: 'asked', ask: 'Now?' };
+  const outcome = queue.sendDecisionAnswer(answer);
+  await settled();
+  vi.advanceTimersByTime(10_000);
+  const arrived = vi.fn();
+  void (await outcome).lateServerId?.then(arrived);
+  const replyTo = (decisionAsk: string) => MessageReplyTo.of({ id: 'asked', decisionAsk });
+  // The same message had asked something else, too.
+  await load({ m1: 'yes' }, { replyTo: replyTo('Both?') });
+  expect(arrived).not.toHaveBeenCalled();
+  expect(messages.messagesOf('c').map(({ id }) => id)).toEqual(['m1']);
+  await load({ m2: 'yes' }, { replyTo: replyTo('Now?') });
+  expect(arrived).toHaveBeenCalledWith('m2');
 });
 
 test('a sign-out ends the waiting, and nothing of it is sent afterwards', async () => {

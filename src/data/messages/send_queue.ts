@@ -173,7 +173,6 @@ export class SendQueue {
     const clientMsgId = reuseClientMsgId ?? newClientMsgId();
     const echo = this.#echoOf(clientMsgId, { ...answer, replyTo: this.#decisionQuoteOf(answer) });
     if (!echo) return { offline: false };
-    this.#messages.own.unwatchLate(clientMsgId);
     answer.onClientMsgId?.(clientMsgId);
     const frame = frameOf({ clientMsgId, echo, replyToId }, { decisionId, batchId, batchTotal });
     if (!(await this.#setup.sendFrame(frame))) return { offline: true };
@@ -182,11 +181,11 @@ export class SendQueue {
     return new Promise((resolve) => {
       this.#messages.own.watchSettle(clientMsgId, ({ serverId, reason }) => {
         if (serverId !== undefined) return resolve({ offline: false, serverId });
-        // The decision keeps what the member wrote, and offers to send it again.
-        this.#messages.own.dropLocalMessage(echo.id);
         if (reason !== undefined) return resolve({ offline: false, reason });
         const lateServerId = new Promise<string>((arrived) => {
-          this.#messages.own.watchLate(clientMsgId, arrived);
+          this.#messages.own.watchSettle(clientMsgId, (late) => {
+            if (late.serverId !== undefined) arrived(late.serverId);
+          });
         });
         resolve({ offline: false, lateServerId });
       });

@@ -59,7 +59,7 @@ export interface UnsentMessage {
   scope?: string;
   /** The one that it was written for, while that is on its way: the chat shows the message meanwhile, whatever its session. */
   readonly session?: ComingSession;
-  /** Whoever sends it keeps what it says, and offers to send that again. */
+  /** Whoever sends it keeps what it says, and offers to send that again: the chat does not show it once it has failed. */
   readonly isKept?: boolean;
   /** Local ids of the later messages of its batch. */
   readonly followers: readonly string[];
@@ -219,12 +219,15 @@ function isCopyOf(message: UnsentMessage, copy: Message): boolean {
 }
 
 function saysTheSame({ echo, replyToId, after }: UnsentMessage, copy: Message): boolean {
+  const ask = echo.replyTo?.decisionAsk;
   return (
     copy.senderId === echo.senderId &&
     copy.msgType === echo.msgType &&
     copy.text === echo.text &&
     isSameFile(copy.media, echo.media) &&
     copy.replyTo?.id === replyToId &&
+    // One message can ask several things that have the same answer.
+    (copy.replyTo?.decisionAsk ?? ask) === ask &&
     copy.ts >= echo.ts - clockSlack &&
     (!after || compareMessages(copy, after) > 0)
   );
