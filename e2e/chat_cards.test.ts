@@ -1,4 +1,6 @@
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { ask } from '../server/projects/task_changes';
 import { post } from '../server/world/posting';
 import { journeyApp } from './support/journey_app';
 
@@ -30,6 +32,35 @@ test("an agent's question is answered from its card, and every card about it say
   const task = world.tasks.get(String(request?.cardPayload?.taskId));
   expect(task?.lastInputReply).toMatchObject({ replyText: '先用旧的', responderId: 'usr_demo' });
   await page.getByPlaceholder('输入回答…').waitFor({ state: 'detached' });
+});
+
+test.each([
+  ['the card tells of it', () => app.server.faults.dropSockets()],
+  ['it is sent again', (page: Page) => page.getByTestId('reply-send').tap()],
+])('an answer that seemed lost closes its sheet when %s', async (_, goOn) => {
+  const { faults, world } = app.server;
+  const chat = world.channels.get('ch_design');
+  const task = [...world.tasks.values()].find(({ status }) => status === 'in_progress');
+  if (!chat || !task) throw new Error('the world has no such chat or task');
+  const { taskId } = task;
+  const question = '用哪个？';
+  ask(world, task, { text: question, targetId: 'usr_demo' });
+  const cardPayload = { sysEvent: 'taskInputRequest', inputState: 'waiting', taskId, question };
+  post(world, chat, world.user('agent_aqi'), { msgType: 'system', cardPayload });
+  const page = await app.open();
+  await page.locator(`[data-row="${chat.id}"]`).tap();
+  await page.getByRole('button', { name: '回答提问' }).last().tap();
+  const field = page.getByPlaceholder('输入回答…');
+  await field.fill('旧的');
+  faults.heldKinds.add('*');
+  faults.lose('POST /api/tasks/:taskId/reply-input', 1);
+  faults.cut('GET /api/tasks/:taskId');
+  await page.getByTestId('reply-send').tap();
+  await page.getByText('网络连接失败，请检查网络后重试').waitFor();
+  expect(await field.inputValue()).toBe('旧的');
+  faults.clear();
+  await goOn(page);
+  await field.waitFor({ state: 'detached' });
 });
 
 test('an agent joins the group that it was invited to, once its owner agrees on the card', async () => {

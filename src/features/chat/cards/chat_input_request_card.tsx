@@ -11,11 +11,11 @@ import styles from './chat_input_request_card.module.css';
 
 /** An agent's question about its task; a tap answers it while it waits. */
 export function ChatInputRequestCard({ vm }: ChatMessageViewProps) {
-  const answer = useReplyInput();
   const request = SystemEventPayload.fromJson(vm.message.cardPayload);
   const { taskId, question, inputState = 'waiting' } = request;
   const waiting = inputState === 'waiting';
   const answered = inputState === 'answered';
+  const answer = useReplyInput(answered);
   const canAnswer = waiting && Boolean(taskId);
   return (
     // The same element in every state, so that a change is seen to happen.

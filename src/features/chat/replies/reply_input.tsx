@@ -1,7 +1,8 @@
+import { useEffect, useRef } from 'react';
 import { useProvider } from '../../../core/use_provider';
-import { answerOnce } from '../../../data/answer_once';
+import { soonOrNever } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
-import { keptEdits } from '../../../data/kept_edits';
+import { isOther, keptEdits } from '../../../data/kept_edits';
 import { answeredTask } from '../../../data/projects/answered_task';
 import type { SystemEventPayload } from '../../../protocol/card_payloads';
 import type { Message } from '../../../protocol/message';
@@ -19,12 +20,20 @@ export function prepareReplyInput(): void {
   replyInputSheet.load().catch(() => {});
 }
 
-/** Lets the member answer an agent's question; the sheet closes once the server has the answer. */
-export function useReplyInput() {
+/**
+ * Lets the member answer an agent's question; the sheet closes once the server has the answer. `isAnswered`: the card
+ * says that somebody has answered.
+ */
+export function useReplyInput(isAnswered: boolean) {
   const overlays = useOverlays();
   const client = useProvider(DataProviders.restClient);
   const edits = useProvider(keptEdits);
   const { memberId = '' } = useProvider(DataProviders.authStore).value;
+  /** Closes the sheet if it was the answer that seemed lost. */
+  const lookAgain = useRef<() => Promise<void>>(undefined);
+  useEffect(() => {
+    if (isAnswered) void lookAgain.current?.();
+  }, [isAnswered]);
   return (request: SystemEventPayload, { id, ts: since }: Pick<Message, 'id' | 'ts'>): void => {
     const { taskId, agentName, question = '' } = request;
     if (!taskId) return;
@@ -40,10 +49,22 @@ export function useReplyInput() {
             begun: () => edits.of(keptId),
             onChange: (answer) => edits.keep(keptId, answer, ''),
             submit: async (answer) => {
-              await answerOnce(client.replyTaskInput(taskId, answer), async () => {
-                const sent = { taskId, since, memberId, text: answer };
-                return (await answeredTask(client, sent)) === undefined;
-              });
+              const sent = { taskId, since, memberId, text: answer };
+              const hasArrived = () => soonOrNever(answeredTask(client, sent));
+              try {
+                await client.replyTaskInput(taskId, answer);
+              } catch (error) {
+                // Sent again, it is refused for having arrived before.
+                if (!(await hasArrived())) {
+                  lookAgain.current = async () => {
+                    const written = (await edits.of(keptId)) ?? '';
+                    if (isOther(written, answer) || !(await hasArrived())) return;
+                    edits.forget(keptId);
+                    page.pop();
+                  };
+                  throw error;
+                }
+              }
               edits.forget(keptId);
             },
             onClose: () => page.pop(),
