@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
+import { testAnswer } from '../../../core/testing/test_answer';
 import { testKeptEdits } from '../../../data/testing/test_kept_edits';
 import { AgentArchiveView } from '../../../protocol/agent_archive';
 import { DeviceView } from '../../../protocol/device';
@@ -141,6 +142,7 @@ test('a model that cannot think as hard brings another level and says so, until 
 
 test('what was chosen for a new agent waits until there is one; what is gone by then is chosen again', async () => {
   const { form, texts } = formFor();
+  await form.start();
   form.pickThinking('low');
   pick(form, 'm2');
   form.pickDevice('d2');
@@ -154,6 +156,10 @@ test('what was chosen for a new agent waits until there is one; what is gone by 
   await next.form.start();
   const chosen = { avatar: '/uploads/new.png', thinkingLevel: 'low', deviceId: 'd2' };
   expect(next.form.state.value).toMatchObject({ ...chosen, model: { modelRef: 'm2' } });
+  const upload = testAnswer<{ url: string }>();
+  next.client.uploadFile.mockReturnValueOnce(upload.promise);
+  const uploadedLate = next.form.uploadAvatar(new Blob());
+  next.form.dispose();
 
   const later = formFor(undefined, texts);
   later.client.listPlatformModels.mockResolvedValue([offered('m3')]);
@@ -166,6 +172,9 @@ test('what was chosen for a new agent waits until there is one; what is gone by 
   const sent = later.form.submit();
   later.form.dispose();
   await sent;
+  // What comes so late is not for another agent.
+  upload.resolve({ url: '/uploads/late.png' });
+  await uploadedLate;
   expect(texts.size).toBe(0);
 });
 

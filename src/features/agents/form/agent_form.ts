@@ -82,6 +82,9 @@ const newAgent: AgentFormState = {
   submitting: false,
 };
 
+/** How many forms were opened so far. */
+let opened = 0;
+
 /** What the member enters about an agent, and how it reaches the server. All of it outlives the page. */
 export class AgentForm {
   readonly state: ValueNotifier<AgentFormState>;
@@ -95,6 +98,8 @@ export class AgentForm {
   /** It is with the server, or the member wants none of it. */
   #settled = false;
   #disposed = false;
+  /** Which of the forms it is, in the order in which they were opened. */
+  #turn = 0;
 
   constructor(setup: AgentFormSetup) {
     this.#setup = setup;
@@ -104,6 +109,7 @@ export class AgentForm {
   }
 
   async start(): Promise<void> {
+    this.#turn = ++opened;
     await this.#restore();
     await Promise.all([this.#checkModel(), !this.#agent && this.#loadDevices()]);
   }
@@ -311,7 +317,9 @@ export class AgentForm {
   /** It waits as what is typed does. */
   #choose(choices: Choices): void {
     this.#set(choices);
-    if (this.#settled || !this.#setup.isSignedIn()) return;
+    // A picture can come after the form was closed: the next one may have gone on with what was entered.
+    const isOutdated = this.#disposed && this.#turn < opened;
+    if (this.#settled || isOutdated || !this.#setup.isSignedIn()) return;
     this.#choices = { ...this.#choices, ...choices };
     const text = JSON.stringify(this.#choices);
     this.#setup.kept.keep(this.#keptId('choices'), text, this.#choicesBasis);
