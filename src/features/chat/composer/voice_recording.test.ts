@@ -58,6 +58,21 @@ test('lifted before the microphone is there, it records nothing', async () => {
   expect(gateway.cancelVoiceRecording).toHaveBeenCalledOnce();
 });
 
+test('held again before the microphone is there, it records, and knows how far up the finger is', async () => {
+  const { recording, gateway, answer, wait, onRecorded } = record();
+  const pressed = recording.press(500);
+  await recording.release();
+  void recording.press(600);
+  recording.move(519);
+  answer();
+  await pressed;
+  expect(gateway.startVoiceRecording).toHaveBeenCalledOnce();
+  expect(recording.state.value?.cancelArmed).toBe(true);
+  wait(3000);
+  await recording.release();
+  expect(onRecorded).not.toHaveBeenCalled();
+});
+
 test.each([
   [true, '需要麦克风权限，请在系统设置中开启'],
   [false, '这个地址不是 https，不能录音'],

@@ -34,6 +34,8 @@ export class VoiceRecording {
   readonly #setup: VoiceRecordingSetup;
   /** Where the finger came down; undefined once it is lifted. */
   #pressedAt?: number;
+  /** As in the state, also before there is one. */
+  #cancelArmed = false;
   #starting = false;
 
   constructor(setup: VoiceRecordingSetup) {
@@ -41,22 +43,28 @@ export class VoiceRecording {
   }
 
   async press(height: number): Promise<void> {
-    if (this.#starting || this.state.value) return;
+    if (this.state.value) return;
     const { gateway, nowMs, onFailure } = this.#setup;
     this.#pressedAt = height;
+    this.#cancelArmed = false;
+    // A touch that was too short has asked for the microphone already: it is for this one.
+    if (this.#starting) return;
     this.#starting = true;
     const started = await gateway.startVoiceRecording();
     this.#starting = false;
     if (!started) onFailure(whyNoMicrophone());
     else if (this.#pressedAt === undefined) gateway.cancelVoiceRecording();
-    else this.state.value = { startedAt: nowMs(), cancelArmed: false };
+    else this.state.value = { startedAt: nowMs(), cancelArmed: this.#cancelArmed };
   }
 
   move(height: number): void {
-    const recording = this.state.value;
-    if (!recording || this.#pressedAt === undefined) return;
+    if (this.#pressedAt === undefined) return;
     const cancelArmed = this.#pressedAt - height > cancelDistance;
-    if (cancelArmed !== recording.cancelArmed) this.state.value = { ...recording, cancelArmed };
+    this.#cancelArmed = cancelArmed;
+    const recording = this.state.value;
+    if (recording && cancelArmed !== recording.cancelArmed) {
+      this.state.value = { ...recording, cancelArmed };
+    }
   }
 
   async release(): Promise<void> {
