@@ -57,8 +57,12 @@ export class Faults {
   readonly heldKinds = new Set<string>();
   /** How long frames from clients lie around before the server looks at them. */
   frameDelayMs = 0;
+  /** How far the live link is behind all other answers. */
+  linkDelayMs = 0;
+  /** The last frame on its way through each socket that was ever late. */
+  private readonly framesOnTheWay = new WeakMap<WebSocket, Promise<void>>();
 
-  /** Each call takes up to `late` milliseconds on its way here, and again on its way back. */
+  /** Each call takes up to `late` milliseconds on its way here, and again on its way back; so do frames to clients. */
   constructor(private readonly late = 0) {}
 
   fail(call: string, status: number, body: object = {}, times = Number.POSITIVE_INFINITY): void {
@@ -132,6 +136,7 @@ export class Faults {
     this.refuseMemory = undefined;
     this.heldKinds.clear();
     this.frameDelayMs = 0;
+    this.linkDelayMs = 0;
   }
 
   /** Runs before every call. */
@@ -169,8 +174,18 @@ export class Faults {
     await new Promise((resolve) => setTimeout(resolve, lookup));
   }
 
-  mayPass(kind: string): boolean {
-    return !this.heldKinds.has(kind) && !this.heldKinds.has('*');
+  /** None overtakes another. */
+  sendFrame(socket: WebSocket, kind: string, frame: string): void {
+    if (this.heldKinds.has(kind) || this.heldKinds.has('*')) return;
+    const before = this.framesOnTheWay.get(socket);
+    const delay = this.linkDelayMs + Math.random() * this.late;
+    if (delay === 0 && !before) {
+      socket.send(frame);
+      return;
+    }
+    const onTheWay = new Promise((resolve) => setTimeout(resolve, delay).unref());
+    const sent = Promise.all([before, onTheWay]).then(() => socket.send(frame));
+    this.framesOnTheWay.set(socket, sent);
   }
 
   private async weakLine({ url }: FastifyRequest): Promise<void> {

@@ -75,7 +75,7 @@ export interface RunningServer {
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const { port, host = '127.0.0.1', staticDir, pace = 1, life = true, late } = options;
   const faults = new Faults(late);
-  const sockets = new Sockets((kind) => faults.mayPass(kind));
+  const sockets = new Sockets((...frame) => faults.sendFrame(...frame));
   const world = new World(sockets.push);
   seedWorld(world);
   const signIn = new SignIn(world);

@@ -6,8 +6,10 @@ export class Sockets {
   /** Each with the token that it was opened with. */
   private readonly byMember = new Map<string, Map<WebSocket, string>>();
 
-  /** Lets tests hold back what goes out. */
-  constructor(private readonly mayPass: (kind: string) => boolean) {}
+  /** How frames go out: tests hold them back or make them late. */
+  constructor(
+    private readonly sendFrame: (socket: WebSocket, kind: string, frame: string) => void,
+  ) {}
 
   add(memberId: string, socket: WebSocket, token: string): void {
     const sockets = this.byMember.get(memberId) ?? new Map();
@@ -42,10 +44,6 @@ export class Sockets {
 
   reply(socket: WebSocket, kind: string, fields: Readonly<Record<string, unknown>>): void {
     this.sendFrame(socket, kind, encode(kind, fields));
-  }
-
-  private sendFrame(socket: WebSocket, kind: string, frame: string): void {
-    if (this.mayPass(kind)) socket.send(frame);
   }
 }
 
