@@ -1,4 +1,6 @@
-import { ensurePackages, tool } from './packages.mjs';
+import { ensurePackages } from './packages.mjs';
+import { ensurePort, serve } from './serve.mjs';
 
+await ensurePort({ orNext: true });
 ensurePackages();
-process.exitCode = tool('tsx/dist/cli.mjs', 'scripts/dev_server.ts') ?? 0;
+await serve('scripts/dev_server.ts');

@@ -6,6 +6,12 @@ export const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** Installs the packages of the lock file unless exactly these are there. */
 export function ensurePackages() {
+  // The packages need this feature of Node: it came with the oldest versions that will do.
+  if (!process.features.require_module) {
+    const { engines } = JSON.parse(readFileSync(`${root}package.json`, 'utf8'));
+    console.error(`Node ${process.versions.node} can't run this: install ${engines.node}.`);
+    process.exit(1);
+  }
   if (installed()) return;
   console.log('Installing packages …');
   const { status } = spawnSync('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'], {

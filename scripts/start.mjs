@@ -1,5 +1,7 @@
 import { ensurePackages, tool } from './packages.mjs';
+import { ensurePort, serve } from './serve.mjs';
 
+await ensurePort();
 ensurePackages();
 if (tool('vite/bin/vite.js', 'build', '--logLevel', 'warn') !== 0) process.exit(1);
-process.exitCode = tool('tsx/dist/cli.mjs', 'server/main.ts') ?? 0;
+await serve('server/main.ts');
