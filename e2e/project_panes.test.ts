@@ -52,6 +52,23 @@ test('a text that could not be read is told; one that could not be saved survive
   expect(project().background).toBe('## 新的目标\n\n续费只要一步');
 });
 
+test('on a tablet, another project can be opened meanwhile: that a text could not be saved is told there', async () => {
+  const page = await openTab('background', { device: 'pad' });
+  await page.getByTestId('doc-edit').tap();
+  await page.getByTestId('pte-input').fill('续费只要一步');
+  const call = 'PATCH /api/projects/:projectId';
+  const letServerAnswer = app.server.faults.stall(call);
+  app.server.faults.fail(call, 503);
+  await page.getByTestId('pte-save').tap();
+  await page
+    .getByTestId(/^project-row-proj_(?!member$)/)
+    .first()
+    .tap();
+  await page.getByTestId('pte-input').waitFor({ state: 'detached' });
+  letServerAnswer();
+  await page.getByText('没能保存项目背景').waitFor();
+});
+
 test('what a colleague has written since is not replaced by an old edit', async () => {
   const page = await openTab('background');
   const field = page.getByTestId('pte-input');

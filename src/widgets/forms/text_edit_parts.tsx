@@ -21,7 +21,7 @@ export function OtherVersion({ edit }: { edit: EditedText }) {
   return (
     <div className={styles.other} role="status" data-testid="pte-aside">
       <span>
-        {isSaved ? '内容已有更新，这是你写的，还没保存' : '内容已有更新，你上次写的还没保存'}
+        {isSaved ? '内容已有更新，这是你写的，还没保存' : '内容已有更新，你上次写的还留着'}
       </span>
       <Pressable kind="text" data-testid="pte-swap" onClick={() => edit.swap()}>
         {isSaved ? '换回最新的' : '换成我写的'}

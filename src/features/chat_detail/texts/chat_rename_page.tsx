@@ -1,16 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
 import { apiMessage } from '../../../core/fail_text';
 import { firstUnits } from '../../../core/first_units';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { usePage } from '../../../motion/pages/page_context';
 import { ClearButton } from '../../../widgets/controls/clear_button';
 import { limitedText } from '../../../widgets/forms/limited_text';
 import { OtherVersion } from '../../../widgets/forms/text_edit_parts';
 import { useGiveUpGuard } from '../../../widgets/forms/use_give_up_guard';
+import { useSaveFailure } from '../../../widgets/forms/use_save_failure';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { useLateFocus } from '../../../widgets/keyboard/use_late_focus';
-import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import type { ChatDetailController } from '../model/chat_detail_controller';
@@ -24,8 +23,7 @@ const showDelay = 300;
 /** Where a group gets another name. */
 export function ChatRenamePage({ controller }: { controller: ChatDetailController }) {
   const page = usePage();
-  const isShown = useIsShown();
-  const reports = useReports();
+  const tellFailure = useSaveFailure('改群名失败');
   const field = useRef<HTMLInputElement>(null);
   const edit = useGroupText(controller, 'name');
   const text = useValue(edit.text);
@@ -44,7 +42,7 @@ export function ChatRenamePage({ controller }: { controller: ChatDetailControlle
     try {
       await edit.save(name, (next) => controller.renameGroup(next, showDelay));
     } catch (error) {
-      if (isShown()) reports.failed(apiMessage(error) ?? '改群名失败');
+      tellFailure(apiMessage(error));
     }
     setSaving(false);
   };

@@ -3,6 +3,8 @@ import { firstUnits } from '../../../core/first_units';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
+import type { AuthStore } from '../../../data/auth/auth_store';
+import { authStore } from '../../../data/data_providers';
 import { KeptEdits, keptEdits } from '../../../data/kept_edits';
 import * as MotionRoutes from '../../../motion/pages/motion_routes';
 import { showOverlayApp } from '../../../widgets/overlays/overlay_test_app';
@@ -19,7 +21,10 @@ async function showPage(kept = new Map<string, string>()) {
     load: async () => kept,
     clearOnLogout: async () => {},
   });
-  const container = new ProviderContainer([override(keptEdits, edits)]);
+  const container = new ProviderContainer([
+    override(keptEdits, edits),
+    override(authStore, { value: { loggedIn: true } } as AuthStore),
+  ]);
   return { ...(await showOverlayApp(undefined, container)), stored };
 }
 
@@ -41,13 +46,13 @@ test.each([
   expect(canSubmit(text, current)).toBe(can);
 });
 
-test('a name that the server refuses stays, to be tried again', async () => {
+test('a name that the server refuses stays, to be tried again; who has left by then is told', async () => {
   const refusal = new KelvoApiError({ status: 409, error: '该群聊已解散' });
   const renameGroup = vi.fn(async (_name: string, _delay: number) => {});
   const vm = new ValueNotifier({ name: '产品群' });
   const controller = { channelId: 'c', vm, renameGroup } as unknown as ChatDetailController;
   renameGroup.mockRejectedValueOnce(refusal).mockRejectedValueOnce(KelvoApiError.noReply());
-  const { screen, stack, stored } = await showPage();
+  const { screen, stack, stored, toast } = await showPage();
   const open = () =>
     stack.open(MotionRoutes.push(() => <ChatRenamePage controller={controller} />));
   let page = open();
@@ -69,6 +74,16 @@ test('a name that the server refuses stays, to be tried again', async () => {
   await expect.element(screen.getByText('该群聊已解散')).toBeVisible();
   await done.click();
   await expect.element(screen.getByText('改群名失败')).toBeVisible();
+  await expect.element(input).toHaveValue(`  ${'新'.repeat(30)}`);
+  toast.dismiss();
+  renameGroup.mockImplementationOnce(async () => {
+    await page.gone;
+    throw refusal;
+  });
+  await done.click();
+  stack.maybePop();
+  await expect.element(screen.getByText('改群名失败')).toBeVisible();
+  page = open();
   await expect.element(input).toHaveValue(`  ${'新'.repeat(30)}`);
   await done.click();
   await page.result;

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../../core/kelvo_api_error';
 import { override, ProviderContainer } from '../../../../core/providers';
+import type { AuthStore } from '../../../../data/auth/auth_store';
+import { authStore } from '../../../../data/data_providers';
 import { EditedText } from '../../../../data/edited_text';
 import { KeptEdits, keptEdits } from '../../../../data/kept_edits';
 import * as MotionRoutes from '../../../../motion/pages/motion_routes';
@@ -28,7 +30,10 @@ async function open(edit: Partial<ProjectTextEdit> = {}, kept = new Map<string, 
   };
   const text = new EditedText(all.id, all.initial, edits);
   await text.resume();
-  const container = new ProviderContainer([override(keptEdits, edits)]);
+  const container = new ProviderContainer([
+    override(keptEdits, edits),
+    override(authStore, { value: { loggedIn: true } } as AuthStore),
+  ]);
   const app = await showOverlayApp(<p>成员</p>, container);
   const page = app.stack.open(
     MotionRoutes.push<boolean>(() => <ProjectTextEditPage edit={all} text={text} />),

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import * as FailText from '../../../../core/fail_text';
 import { firstUnits } from '../../../../core/first_units';
-import { useIsShown } from '../../../../core/use_is_shown';
 import { useValue } from '../../../../core/use_value';
 import type { EditedText } from '../../../../data/edited_text';
 import { PreserveSwitcher } from '../../../../motion/content_swap';
@@ -9,12 +8,12 @@ import { usePage, usePopGuard } from '../../../../motion/pages/page_context';
 import { limitedText } from '../../../../widgets/forms/limited_text';
 import type { ProjectTextEdit } from '../../../../widgets/forms/project_text_edit';
 import { OtherVersion, SavedTag, TextEditFoot } from '../../../../widgets/forms/text_edit_parts';
+import { useSaveFailure } from '../../../../widgets/forms/use_save_failure';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../../widgets/icons/line_icon';
 import { useLateFocusAtEnd } from '../../../../widgets/keyboard/use_late_focus';
 import { useOverlays } from '../../../../widgets/overlays/kelvo_overlays';
 import { useOverlayFrame } from '../../../../widgets/overlays/overlay_frame';
-import { useReports } from '../../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../../widgets/pages/contacts_nav_scaffold';
 import styles from './project_text_edit_page.module.css';
 
@@ -35,8 +34,7 @@ export function ProjectTextEditPage({
   const { title, hint, maxLength, monospace, header, discardTitle, follow, failText } = edit;
   const page = usePage<boolean>();
   const overlays = useOverlays();
-  const reports = useReports();
-  const isShown = useIsShown();
+  const tellFailure = useSaveFailure(failText);
   const { bottom, keyboard } = useOverlayFrame();
   const text = useValue(edited.text);
   const saved = useValue(edited.saved);
@@ -55,7 +53,7 @@ export function ProjectTextEditPage({
     try {
       await edited.save(next, edit.save);
     } catch (error) {
-      if (isShown()) reports.failed(FailText.apiMessage(error) ?? failText);
+      tellFailure(FailText.apiMessage(error));
     }
     setSaving((now) => (now === 'saving' ? 'idle' : now));
   };
