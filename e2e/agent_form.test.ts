@@ -58,24 +58,28 @@ test('what an owner has changed of an agent is not given up unasked, and then fo
   await question.waitFor();
   await page.getByRole('button', { name: '取消' }).last().tap();
   await question.waitFor({ state: 'detached' });
-  const letGo = app.server.faults.hold('PATCH /api/agents/:agentId', 1);
   await page.getByTestId('prompt-save').tap();
-  await page.goBack();
-  await question.waitFor();
-  // Nothing is left to give up.
-  letGo();
-  await question.waitFor({ state: 'detached' });
+  // Beside the switch, there is room for the word in a drawer, too.
+  const word = await page.getByTestId('prompt-saved').boundingBox();
+  const segment = await page.getByTestId('prompt-seg-edit').boundingBox();
+  expect(word?.x).toBeGreaterThan((segment?.x ?? 0) + (segment?.width ?? 0));
   await page.getByRole('heading', { name: '先想清楚' }).waitFor();
   expect(app.server.world.agent('agent_aqi').prompt).toBe('# 先想清楚\n\n- 再动手');
 
-  app.server.faults.delay('PATCH /api/agents/:agentId', 60_000);
+  const { faults } = app.server;
+  const letServerAnswer = faults.stall('PATCH /api/agents/:agentId');
+  faults.fail('PATCH /api/agents/:agentId', 500);
   await page.getByTestId('prompt-seg-edit').tap();
   await page.getByTestId('prompt-input').fill('没有回音');
   await page.getByTestId('prompt-back').waitFor({ state: 'detached' });
   await page.getByTestId('prompt-save').tap();
+  // The answer may never come, and nothing is given up with the page.
   await page.getByTestId('prompt-back').tap();
-  await page.getByRole('button', { name: '放弃修改' }).tap();
   await page.getByTestId('prompt-back').waitFor({ state: 'detached' });
+  letServerAnswer();
+  await page.getByText('没能保存角色设定').waitFor();
+  await page.getByRole('button', { name: /^角色设定/ }).tap();
+  await expect.poll(() => page.getByTestId('prompt-input').inputValue()).toBe('没有回音');
 });
 
 test('with reduced motion, too, the keys lead into the lists of a form and back', async () => {

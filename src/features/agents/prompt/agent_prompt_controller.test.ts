@@ -136,16 +136,20 @@ test('a prompt that the member has not seen is replaced only once they have been
 });
 
 test.each([
-  ['is saved all the same', '旧的', ['我写的', 0]],
-  ['is kept where somebody else was faster', '别处写的', ['别处写的', 1]],
+  ['is saved all the same', '旧的', [undefined, '我写的', 0]],
+  [
+    'is kept where somebody else was faster, which is told',
+    '别处写的',
+    ['保存没有完成，请稍后重试', '别处写的', 1],
+  ],
 ])('a prompt whose page is left at once %s', async (_, there, expected) => {
   const { controller, client, texts, saveElsewhere } = open(agentWith('旧的'));
   controller.edit.write('我写的');
   saveElsewhere(there);
   const committing = controller.commit();
   controller.dispose();
-  expect(await committing).toBeUndefined();
-  expect([(await client.getAgentArchive()).prompt, texts.size]).toEqual(expected);
+  const told = await committing;
+  expect([told, (await client.getAgentArchive()).prompt, texts.size]).toEqual(expected);
 });
 
 test('a prompt that was saved when the network went is taken as saved at the next try', async () => {

@@ -18,6 +18,7 @@ interface AgentPromptSetup {
   readonly kept: KeptEdits;
 }
 
+const failText = '保存没有完成，请稍后重试';
 const savedTime = 1600;
 const nothingTime = 2400;
 
@@ -39,6 +40,7 @@ export class AgentPromptController {
   #savedTimer: ReturnType<typeof setTimeout> | undefined;
   #nothingTimer: ReturnType<typeof setTimeout> | undefined;
   #typedSinceSave = false;
+  #isLeft = false;
 
   constructor(setup: AgentPromptSetup) {
     this.#setup = setup;
@@ -100,11 +102,13 @@ export class AgentPromptController {
       const isUnseen = isOther(prompt, seen) && isOther(prompt, written);
       // Thrown away meanwhile, or saved by an earlier try whose answer was lost.
       const isSettled = text.value !== written || this.save.value !== 'saving';
+      // Who has left can't be offered it.
+      if (isUnseen && this.#isLeft) return failText;
       if (isUnseen || isSettled) return undefined;
       await this.edit.save(written.trim(), (prompt) => cell.save({ prompt }));
       return undefined;
     } catch (error) {
-      return FailText.apiMessage(error) ?? '保存没有完成，请稍后重试';
+      return FailText.apiMessage(error) ?? failText;
     } finally {
       if (this.save.value === 'saving') this.save.value = 'idle';
     }
@@ -117,6 +121,7 @@ export class AgentPromptController {
   }
 
   dispose(): void {
+    this.#isLeft = true;
     this.#stopFollowing();
     this.#loads += 1;
     clearTimeout(this.#savedTimer);

@@ -10,13 +10,14 @@ import { PreserveSwitcher } from '../../../motion/content_swap';
 import { ExitHold } from '../../../motion/exit_out';
 import { usePage, usePopGuard } from '../../../motion/pages/page_context';
 import { SkeletonBreath } from '../../../motion/skeleton';
+import { usePane } from '../../../widgets/duo/duo_top_bar';
 import { giveUpQuestion } from '../../../widgets/forms/give_up_question';
 import { SavedTag } from '../../../widgets/forms/text_edit_parts';
+import { useSaveFailure } from '../../../widgets/forms/use_save_failure';
 import { KelvoGlassButton, KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { KelvoMarkdownView } from '../../../widgets/markdown/kelvo_markdown_view';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { ContactsStateZone } from '../../../widgets/pages/contacts_state_zone';
 import { AgentPageHead } from '../agent_page_head';
@@ -34,6 +35,8 @@ const segments = [
 
 /** The place of the button that saves, which the word that it is saved takes for a moment. */
 const saveWidth = 90;
+/** In a narrower page there is no more room beside the switch than for the word. */
+const roomyPage = 430;
 
 /** What an agent is told to be: its owner reads it, and rewrites it. */
 export function AgentPromptPage({ cell }: AgentPageProps) {
@@ -122,14 +125,15 @@ function useLeave(controller: AgentPromptController): () => Promise<boolean> {
   const overlays = useOverlays();
   const isShown = useIsShown();
   const dirty = useValue(controller.edit.dirty);
+  const isSaving = useValue(controller.save) === 'saving';
   const discard = async () => {
     const agreed = await overlays.confirmDanger(giveUpQuestion, controller.edit.dirty);
     if (!agreed || !isShown()) return false;
     controller.discard();
     return true;
   };
-  // Also while it is being saved: the answer may never come.
-  usePopGuard(!dirty, () => void discard().then((agreed) => agreed && page?.pop()));
+  // What is on its way to the server can't be given up any more, and the answer may never come.
+  usePopGuard(!dirty || isSaving, () => void discard().then((agreed) => agreed && page?.pop()));
   return discard;
 }
 
@@ -164,14 +168,15 @@ function Leading({
 function Save({ controller }: { controller: AgentPromptController }) {
   const save = useValue(controller.save);
   const mode = useValue(controller.mode);
-  const reports = useReports();
+  const { left, right } = usePane();
+  const tellFailure = useSaveFailure('没能保存角色设定');
   const commit = async () => {
     const failure = await controller.commit();
-    if (failure) reports.failed(failure);
+    if (failure) tellFailure(failure);
   };
   const isSaved = save === 'saved';
   return (
-    <div className={styles.save}>
+    <div className={styles.save} data-narrow={right - left < roomyPage || undefined}>
       <ExitHold value={isSaved || undefined} shape="chip">
         {() => <SavedTag data-testid="prompt-saved" />}
       </ExitHold>
