@@ -171,6 +171,76 @@ test('a text that was saved just before a new start does not come back over a ne
   expect(await page.getByTestId('task-content-body').inputValue()).toBe('竖版');
 });
 
+test('only what the member has changed takes the place of a newer text, and only after a question', async () => {
+  const { next } = seedTask('端午');
+  const page = await app.open();
+  await openTask(page, next, '端午');
+  const edit = page.getByTestId('task-content-edit');
+  const body = page.getByTestId('task-content-body');
+  const save = page.getByTestId('task-content-save');
+  const trouble = page.getByTestId('task-content-error');
+  await edit.tap();
+  await page.getByTestId('task-content-title').fill('端午的横幅');
+  Object.assign(next, { content: '竖版', contentRev: 1 });
+  await save.tap();
+  await trouble.waitFor();
+  expect(await body.inputValue()).toBe('竖版');
+  await save.tap();
+  await expect.poll(() => [next.title, next.content]).toEqual(['端午的横幅', '竖版']);
+
+  await edit.tap();
+  await body.fill('横版');
+  await page.reload();
+  Object.assign(next, { content: '两版', contentRev: 3 });
+  await openTask(page, next, '端午');
+  await edit.tap();
+  await trouble.getByText('内容已有更新').waitFor();
+  expect(await body.inputValue()).toBe('横版');
+  await save.tap();
+  await page.getByText('现在是「两版」，保存会换成你写的。').waitFor();
+  expect(next.content).toBe('两版');
+  await page.getByRole('button', { name: '换成我写的' }).tap();
+  await expect.poll(() => next.content).toBe('横版');
+});
+
+test('a text is saved without its page, too: a failure is told, and what was written waits there', async () => {
+  const { faults } = app.server;
+  const { next } = seedTask('冬至');
+  const page = await app.open();
+  await openTask(page, next, '冬至');
+  const edit = page.getByTestId('task-content-edit');
+  const body = page.getByTestId('task-content-body');
+  const call = 'PATCH /api/tasks/:taskId';
+  const saveAndLeave = async () => {
+    const letServerAnswer = faults.stall(call);
+    await page.getByTestId('task-content-save').tap();
+    await page.goBack();
+    await status(page).waitFor({ state: 'detached' });
+    return letServerAnswer;
+  };
+  await edit.tap();
+  await body.fill('横版');
+  const letFail = await saveAndLeave();
+  faults.fail(call, 500, {}, 1);
+  letFail();
+  await page.getByText('没能保存任务书', { exact: true }).waitFor();
+
+  await page.getByText(next.title, { exact: true }).last().tap();
+  await edit.tap();
+  expect(await body.inputValue()).toBe('横版');
+  const letSave = await saveAndLeave();
+  const saved = page.waitForResponse((answer) => answer.request().method() === 'PATCH');
+  letSave();
+  await (await saved).finished();
+  await untilStill(page);
+  // What has arrived does not come back over a newer text.
+  Object.assign(next, { content: '竖版', contentRev: 2 });
+  await page.reload();
+  await openTask(page, next, '冬至');
+  await edit.tap();
+  expect(await body.inputValue()).toBe('竖版');
+});
+
 test('a text that came too late can be saved once the task is sent back', async () => {
   const { world } = app.server;
   const { next } = seedTask('重阳');

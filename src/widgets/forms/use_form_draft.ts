@@ -7,6 +7,7 @@ import {
   newsBelow,
   noteSent,
 } from '../../data/form_drafts';
+import type { ConfirmText } from '../overlays/confirm_alert';
 import { useOverlays } from '../overlays/kelvo_overlays';
 
 /**
@@ -19,20 +20,22 @@ export function useFormDraft<T extends object>(draft: FormDraft<T>, saved: T) {
   const entered: T = { ...saved, ...useValue(draft) };
   const enter = (changes: Partial<T>) => changeDraft(draft, changes, saved);
   useEffect(() => dropArrived(draft, saved));
-  const mayReplace = async (news: readonly unknown[]) => {
-    const texts = news.filter((value) => typeof value === 'string' && value !== '');
-    const now = texts.length > 0 ? `现在是${texts.map((text) => `「${text}」`).join('、')}，` : '';
-    return overlays.confirmDanger({
-      title: '内容已有更新',
-      message: `${now}保存会换成你写的。`,
-      confirmLabel: '换成我写的',
-    });
-  };
   const maySend = async () => {
     const news = newsBelow(draft, saved).map((field) => saved[field]);
-    if (news.length > 0 && !(await mayReplace(news))) return false;
+    if (news.length > 0 && !(await overlays.confirmDanger(replaceQuestion(news)))) return false;
     noteSent(draft, saved);
     return true;
   };
   return [entered, enter, maySend] as const;
+}
+
+/** Asked before what the member has written takes the place of the `news` that others have saved. */
+export function replaceQuestion(news: readonly unknown[]): ConfirmText {
+  const texts = news.filter((value) => typeof value === 'string' && value !== '');
+  const now = texts.length > 0 ? `现在是${texts.map((text) => `「${text}」`).join('、')}，` : '';
+  return {
+    title: '内容已有更新',
+    message: `${now}保存会换成你写的。`,
+    confirmLabel: '换成我写的',
+  };
 }

@@ -32,13 +32,15 @@ test('a title that won’t do keeps its error until it will', () => {
   expect(edit.titleError.value).toBeUndefined();
 });
 
-test('what somebody else saved is written over at the second try; a task that has begun is left alone', () => {
+test('the second try replaces only what the member has changed, and tells of it; a task that has begun is left alone', () => {
   const edit = editOf();
   edit.enterBody('新内容');
-  const task = ProjectTaskView.of({ contentRev: 7 });
+  const task = ProjectTaskView.of({ title: '别人的标题', content: '别人写的', contentRev: 7 });
   edit.rejected({ reason: 'edited', message: '内容已被改过', task });
-  expect(edit.canSave).toBe(true);
-  expect(edit.checked()?.contentRev).toBe(7);
+  expect([edit.canSave, edit.news]).toEqual([true, ['别人写的']]);
+  expect(edit.checked()).toEqual({ title: '别人的标题', content: '新内容', contentRev: 7 });
+  // They have agreed, should it have to be sent again.
+  expect(edit.news).toEqual([]);
   edit.rejected({ reason: 'started', message: '任务已开工', task });
   expect(edit.canSave).toBe(false);
   expect(edit.dirty.value).toBe(true);
@@ -74,19 +76,24 @@ test('what was sent and lost its answer is no news; what somebody else saved is'
   edit.seen({ title: '旧标题', content: '新内容', contentRev: 4 });
   edit.seen({ title: '旧标题', content: '别人写的', contentRev: 5 });
   expect(edit.checked()).toEqual({ title: '旧标题', content: '新内容二', contentRev: 4 });
+  const task = ProjectTaskView.of({ title: '旧标题', content: '新内容二', contentRev: 6 });
+  edit.rejected({ reason: 'edited', message: '内容已被改过', task });
+  expect(edit.canSave).toBe(false);
 });
 
 test('the next page goes on with what was written, and what somebody else saved since is still asked about', () => {
   const draft: FormDraft<TaskText> = new ValueNotifier({});
   editOf(old, draft).enterBody('新内容');
-  const changed = { title: '旧标题', content: '别人写的', contentRev: 4 };
+  const changed = { title: '别人的标题', content: '别人写的', contentRev: 4 };
   const next = editOf(changed, draft);
-  expect([next.body, next.canSave]).toEqual(['新内容', true]);
-  expect(next.checked()?.contentRev).toBe(3);
+  expect(next.written.value).toEqual({ title: '别人的标题', content: '新内容' });
+  expect([next.canSave, next.news]).toEqual([true, ['别人写的']]);
   // It had arrived, though nobody heard of it.
   const saved = { title: '旧标题', content: '新内容', contentRev: 4 };
   const after = editOf(saved, draft);
   expect([after.canSave, draft.value]).toEqual([false, {}]);
   after.enterBody('新内容二');
   expect(after.checked()?.contentRev).toBe(4);
+  after.enterBody('新内容三');
+  expect(editOf({ ...saved, content: '新内容二', contentRev: 5 }, draft).news).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
 import { ValueNotifier } from '../../../core/notifier';
-import type { FormDraft } from '../../../data/form_drafts';
+import { type FormDraft, newsBelow } from '../../../data/form_drafts';
 import { isOther } from '../../../data/kept_edits';
 import type { ProjectTaskEditStale } from '../../../data/projects/project_repository';
 import type { ProjectTaskView } from '../../../protocol/project_task';
@@ -9,14 +9,17 @@ import { titleTrouble } from '../new_task/task_title';
 
 /** With the revision that the text is, or that its changes build upon. */
 export type TaskText = Pick<ProjectTaskView, 'title' | 'content' | 'contentRev'>;
+type Written = Omit<TaskText, 'contentRev'>;
+
+export const noText: TaskText = { title: '', content: '', contentRev: 0 };
 
 /**
  * What the member changes in a task's title and text, from "编辑" to "保存" or "取消". To save, the page sends what
  * `checked` gives; it tells `rejected` when the server has a newer text.
  */
 export class ProjectContentEdit {
-  title: string;
-  body: string;
+  /** What stands in the fields. */
+  readonly written: ValueNotifier<Written>;
   readonly dirty = new ValueNotifier(false);
   readonly titleError = new ValueNotifier<string | undefined>(undefined);
   /** Why the server refused the last save, if it was too late. */
@@ -25,24 +28,22 @@ export class ProjectContentEdit {
   /** The row with the buttons: once it has scrolled away, the page pins another one. */
   readonly head: RefObject<HTMLDivElement | null> = { current: null };
   readonly #draft: FormDraft<TaskText>;
-  #base: Pick<ProjectTaskView, 'title' | 'content'>;
-  /** What the changes build upon. */
-  #revision: number;
-  #sent: Pick<TaskText, 'title' | 'content'> | undefined;
+  /** What the next save replaces. */
+  #saved: TaskText;
+  /** What the member knows of that: what was saved when they began, or what they agreed to replace. */
+  #known: Written;
+  #sent: Written | undefined;
 
   /** Goes on with the `draft` of last time. */
   constructor(task: TaskText, draft: FormDraft<TaskText>) {
     this.#draft = draft;
-    this.#base = task;
-    const written = { ...task, ...draft.value };
-    // What was sent last time did arrive, though the answer was lost.
-    const isSaved = isIn(task, written);
-    ({
-      title: this.title,
-      content: this.body,
-      contentRev: this.#revision,
-    } = isSaved ? task : written);
-    this.#compare();
+    const { value } = draft;
+    const [known, sent] = 'title' in value ? (draft.known ?? []) : [task];
+    this.#known = textOf({ ...noText, ...known });
+    this.#sent = sent && textOf({ ...noText, ...sent });
+    this.written = new ValueNotifier(textOf({ ...task, ...value }));
+    this.#saved = task;
+    this.#follow(task);
   }
 
   /** Whether the task has begun, or even ended: then nothing can be saved any more. */
@@ -54,46 +55,55 @@ export class ProjectContentEdit {
     return this.dirty.value && !this.started;
   }
 
+  /** What others have saved where the member has written, too: the next save replaces it. */
+  get news(): readonly unknown[] {
+    return newsBelow(this.#draft, this.#saved).map((part) => this.#saved[part]);
+  }
+
   enterTitle(title: string): void {
-    this.title = title;
+    this.written.value = { ...this.written.value, title };
     if (troubleOf(title) === undefined) this.titleError.value = undefined;
     this.#compare();
   }
 
-  enterBody(body: string): void {
-    this.body = body;
+  enterBody(content: string): void {
+    this.written.value = { ...this.written.value, content };
     this.#compare();
   }
 
-  /** What to send; undefined when the title won't do, which the member is shown. */
+  /** What to send; undefined when the title won't do, which the member is shown. They agree to replace the `news`. */
   checked(): ProjectTaskContentPatch | undefined {
-    this.titleError.value = troubleOf(this.title);
+    const { title, content } = this.written.value;
+    this.titleError.value = troubleOf(title);
     if (this.titleError.value !== undefined) {
       this.titleField.current?.focus();
       return undefined;
     }
-    this.#sent = { title: this.title.trim(), content: this.body };
-    return { ...this.#sent, contentRev: this.#revision };
+    this.#known = textOf(this.#saved);
+    this.#sent = { title: title.trim(), content };
+    this.#compare();
+    return { ...this.#sent, contentRev: this.#saved.contentRev };
   }
 
   /** The page shows the task like this. What was sent is nobody else's change, though its answer may be lost. */
   seen(task: TaskText): void {
-    if (this.#sent && task.contentRev > this.#revision && isIn(task, this.#sent)) this.saved(task);
+    const isNewer = task.contentRev > this.#saved.contentRev;
+    if (this.#sent && isNewer && isIn(task, this.#sent)) this.saved(task);
   }
 
   /** Whether all that is written is in the task now. What came during the save is left to be saved. */
   saved(task: TaskText): boolean {
-    this.#base = task;
-    this.#revision = task.contentRev;
+    this.#saved = task;
+    this.#known = textOf(task);
     if (!this.started) this.stale.value = undefined;
     this.#compare();
-    return isIn(task, { title: this.title, content: this.body });
+    return isIn(task, this.written.value);
   }
 
-  /** The next save writes over what somebody else has saved meanwhile. */
+  /** The next save builds upon what somebody else has saved meanwhile. */
   rejected(stale: ProjectTaskEditStale): void {
     this.stale.value = stale;
-    if (stale.reason === 'edited' && stale.task) this.#revision = stale.task.contentRev;
+    if (stale.reason === 'edited' && stale.task) this.#follow(stale.task);
   }
 
   /** The task waits again, as after it was sent back. */
@@ -103,21 +113,34 @@ export class ProjectContentEdit {
     if (this.started && updatedAt > (task?.updatedAt ?? 0)) this.stale.value = undefined;
   }
 
+  /** What the member has not touched becomes what is saved. */
+  #follow(task: TaskText): void {
+    const [written, known] = [{ ...this.written.value }, { ...this.#known }];
+    for (const part of ['title', 'content'] as const) {
+      const isOwn = isOther(written[part], known[part]) && isOther(written[part], task[part]);
+      if (isOwn) continue;
+      written[part] = task[part];
+      known[part] = task[part];
+    }
+    this.written.value = written;
+    this.#known = known;
+    this.#saved = task;
+    this.#compare();
+  }
+
   #compare(): void {
-    const { title, content } = this.#base;
-    this.dirty.value = this.title !== title || this.body !== content;
-    this.#draft.value = this.dirty.value
-      ? { title: this.title, content: this.body, contentRev: this.#revision }
-      : {};
+    const { title, content } = this.written.value;
+    const { title: savedTitle, content: savedContent, contentRev } = this.#saved;
+    this.dirty.value = title !== savedTitle || content !== savedContent;
+    this.#draft.known = this.#sent ? [this.#known, this.#sent] : [this.#known];
+    this.#draft.value = this.dirty.value ? { title, content, contentRev } : {};
   }
 }
 
 /** The task has all of that by now, apart from space around it. */
-export function isIn(
-  task: TaskText,
-  { title, content }: Pick<TaskText, 'title' | 'content'>,
-): boolean {
+export function isIn(task: TaskText, { title, content }: Written): boolean {
   return !isOther(title, task.title) && !isOther(content, task.content);
 }
 
+const textOf = ({ title, content }: Written): Written => ({ title, content });
 const troubleOf = (title: string) => titleTrouble(title, '标题不能为空');

@@ -52,6 +52,7 @@ interface EditHeadProps {
 /** The same while the member changes it. */
 export function ProjectContentEditSection(head: EditHeadProps) {
   const { edit } = head;
+  const { title, content } = useValue(edit.written);
   const titleError = useValue(edit.titleError);
   return (
     <form onKeyDown={enterGoesOn}>
@@ -60,7 +61,7 @@ export function ProjectContentEditSection(head: EditHeadProps) {
         <input
           ref={edit.titleField}
           className={styles.title}
-          defaultValue={edit.title}
+          value={title}
           aria-label="标题"
           aria-invalid={titleError !== undefined}
           autoComplete="off"
@@ -76,7 +77,7 @@ export function ProjectContentEditSection(head: EditHeadProps) {
         <textarea
           ref={focusAtEnd}
           className={styles.body}
-          defaultValue={edit.body}
+          value={content}
           aria-label="任务内容"
           data-testid="task-content-body"
           onChange={({ target }) => edit.enterBody(target.value)}

@@ -7,9 +7,12 @@ import { type FormDraft, FormDrafts } from '../../../data/form_drafts';
 import { keptEdits } from '../../../data/kept_edits';
 import { usePage, usePopGuard } from '../../../motion/pages/page_context';
 import type { ProjectTaskView } from '../../../protocol/project_task';
+import { replaceQuestion } from '../../../widgets/forms/use_form_draft';
+import { useSaveFailure } from '../../../widgets/forms/use_save_failure';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useProjectActionSheet } from '../menus/project_action_sheet';
 import type { TaskActions } from './act/use_task_actions';
-import { isIn, ProjectContentEdit, type TaskText } from './project_content_edit';
+import { isIn, noText, ProjectContentEdit, type TaskText } from './project_content_edit';
 import type { ProjectTaskDetailController } from './project_task_detail_controller';
 import { canEdit } from './task_section_data';
 
@@ -24,11 +27,10 @@ export interface ContentEditing {
 
 const clean = new ValueNotifier(false);
 const nothingWritten: FormDraft<TaskText> = new ValueNotifier({});
-const noText: TaskText = { title: '', content: '', contentRev: 0 };
 
 /**
  * The task's text, while the member changes it. The way back asks before it drops what is not saved; however else the
- * page goes, that waits for the next one.
+ * page goes, that waits for the next one. A save goes on without the page.
  */
 export function useContentEdit(
   controller: ProjectTaskDetailController,
@@ -38,6 +40,8 @@ export function useContentEdit(
   const page = usePage();
   const isShown = useIsShown();
   const askAnything = useProjectActionSheet();
+  const overlays = useOverlays();
+  const tellFailure = useSaveFailure('没能保存任务书');
   const [edit, setEdit] = useState<ProjectContentEdit>();
   const current = useRef(edit);
   const show = (next: ProjectContentEdit | undefined) => {
@@ -59,10 +63,14 @@ export function useContentEdit(
   const begin = async () => {
     const goesOn = await drafts.of(taskId);
     if (current.current || !isShown()) return;
-    const next = new ProjectContentEdit(task ?? noText, goesOn);
+    // Where the task is gone, what the member began with is all that is known of it.
+    const last = task ?? { ...noText, ...goesOn.known?.[0] };
+    const next = new ProjectContentEdit(last, goesOn);
     if (task && !canEdit(task)) {
       const message = '任务内容不能再改了，写好的可以复制出来';
       next.rejected({ reason: 'started', message, task });
+    } else if (task && next.news.length > 0) {
+      next.rejected({ reason: 'edited', message: '内容已有更新，这是你上次写的', task });
     }
     show(next);
   };
@@ -90,6 +98,12 @@ export function useContentEdit(
     if (isGone && isLeft) copyOut();
   }, [edit, isGone, isLeft]);
 
+  /** After the page has gone: the next one may have gone on with the text. */
+  const forgetSaved = async (task: TaskText) => {
+    const left = await new FormDrafts<TaskText>(kept, 'taskContent').of(taskId);
+    if (isIn(task, { ...noText, ...left.value })) left.value = {};
+  };
+
   const mayDiscard = async (anchor: Element) => {
     const answer = await askAnything(anchor, {
       title: '任务书改了还没保存',
@@ -102,9 +116,12 @@ export function useContentEdit(
     return answer === 'discard' && isShown();
   };
   const leave = async () => {
-    const button = back();
-    if (!button || !(await mayDiscard(button))) return;
-    end();
+    // What is on its way to the server can't be given up any more, and the answer may never come.
+    if (!controller.isBegun('content')) {
+      const button = back();
+      if (!button || !(await mayDiscard(button))) return;
+      end();
+    }
     page?.pop();
   };
   usePopGuard(!useValue(edit?.dirty ?? clean), () => void leave());
@@ -113,12 +130,20 @@ export function useContentEdit(
     edit,
     begin: isLeft || (task && canEdit(task)) ? () => void begin() : undefined,
     save: async () => {
-      const patch = !controller.busy.value && edit?.canSave ? edit.checked() : undefined;
-      if (!patch || !edit) return;
+      if (controller.busy.value || !edit?.canSave) return;
+      const { news } = edit;
+      if (news.length > 0 && !(await overlays.confirmDanger(replaceQuestion(news)))) return;
+      const patch = isShown() && current.current === edit ? edit.checked() : undefined;
+      if (!patch) return;
       const result = await actions.saveContent(patch);
-      if (!isShown() || current.current !== edit) return;
-      // What was typed stays, so that it can at least be copied.
-      if (result.kind === 'stale') edit.rejected(result.stale);
+      if (!isShown()) return result.kind === 'saved' ? forgetSaved(result.task) : tellFailure();
+      if (current.current !== edit) return;
+      if (result.kind === 'stale') {
+        // What was typed stays, so that it can at least be copied.
+        edit.rejected(result.stale);
+        // It had arrived before, and the answer was lost.
+        if (!edit.dirty.value) end();
+      }
       // Not with what the page shows: on a weak line that is the text from before.
       else if (result.kind === 'saved' && edit.saved(result.task)) end();
     },

@@ -91,7 +91,7 @@ export class TaskRunner {
     }
   }
 
-  /** Ends when the page shows the task as it was written, or a newer state. */
+  /** Ends when the page shows the task as it was written, or a newer state; at once where it has gone. */
   async settle({ updatedAt }: Pick<ProjectTaskView, 'updatedAt'>): Promise<void> {
     const { controller } = this.#setup;
     const { snapshot } = controller;
@@ -99,7 +99,7 @@ export class TaskRunner {
       const state = snapshot.value;
       return state !== undefined && (!state.task || state.task.updatedAt >= updatedAt);
     };
-    if (shows()) return;
+    if (this.isOver || shows()) return;
     await new Promise<void>((resolve) => {
       const end = () => {
         clearTimeout(timer);
