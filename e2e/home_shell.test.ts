@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib';
-import type { Page, Request } from 'playwright';
+import type { Locator, Page, Request } from 'playwright';
 import { expect, test } from 'vitest';
 import { listedChannels } from '../server/world/channel_summary';
 import { post } from '../server/world/posting';
@@ -139,6 +139,8 @@ test('an open chat moves with the window between a page of its own and the pane 
   await list(page).waitFor();
   expect(await emptyPane.count()).toBe(0);
 
+  await page.getByRole('button', { name: '聊天信息' }).tap();
+  await page.getByRole('dialog').waitFor();
   await page.setViewportSize(devices.phone);
   await list(page).waitFor({ state: 'hidden' });
   await page.goBack();
@@ -146,6 +148,25 @@ test('an open chat moves with the window between a page of its own and the pane 
   // It was handed over, not copied.
   await page.setViewportSize(devices.pad);
   await emptyPane.waitFor();
+});
+
+test('what a page beside the tabs has asked goes with it when a tablet is folded', async () => {
+  const page = await app.open({ device: 'pad' });
+  const foldAway = async (question: Locator) => {
+    await question.waitFor();
+    await page.setViewportSize(devices.phone);
+    await question.waitFor({ state: 'detached' });
+    await page.setViewportSize(devices.pad);
+  };
+  await tab(page, '我').tap();
+  await page.getByTestId('me-row-devices').tap();
+  await page.getByRole('button', { name: '旧办公室的电脑' }).tap();
+  await page.getByRole('button', { name: '删除设备…' }).tap();
+  await foldAway(page.getByRole('alertdialog'));
+
+  await page.getByRole('button', { name: /^项目/ }).tap();
+  await page.getByTestId('project-nav-edit').tap();
+  await foldAway(page.getByTestId('pf-name'));
 });
 
 test('a link that stays away is told until it is back, over no title, and no row moves', async () => {

@@ -4,6 +4,7 @@ import { ValueNotifier } from '../../core/notifier';
 import { useProvider } from '../../core/use_provider';
 import { useValue } from '../../core/use_value';
 import * as StartProviders from '../../data/start_providers';
+import { PaneScope } from '../../motion/pages/page_scope';
 import { densityMeasures } from '../../widgets/chat_row/chat_list_density';
 import { DuoSafeArea } from '../../widgets/duo/duo_safe_area';
 import { DuoStripTabBar } from '../../widgets/duo/duo_strip_tab_bar';
@@ -83,18 +84,20 @@ export function HomeShell() {
             className={styles.right}
             data-narrow={rightBounds.right - rightBounds.left < leastWidth || undefined}
           >
-            <DuoPaneBounds value={rightBounds}>
-              <DuoTopBarHost value={rightTopBar}>
-                <RightPane
-                  shell={shell}
-                  hidden={tab === 'project'}
-                  bannerShown={bannerShown && bannerOverRight}
-                />
-              </DuoTopBarHost>
-              <KeptView shown={tab === 'project'}>
-                {projectsVisited && <OnDemand of={projectPane} props={{}} />}
-              </KeptView>
-            </DuoPaneBounds>
+            <PaneScope>
+              <DuoPaneBounds value={rightBounds}>
+                <DuoTopBarHost value={rightTopBar}>
+                  <RightPane
+                    shell={shell}
+                    hidden={tab === 'project'}
+                    bannerShown={bannerShown && bannerOverRight}
+                  />
+                </DuoTopBarHost>
+                <KeptView shown={tab === 'project'}>
+                  {projectsVisited && <OnDemand of={projectPane} props={{}} />}
+                </KeptView>
+              </DuoPaneBounds>
+            </PaneScope>
           </div>
         )}
         <div className={styles.banner} data-over={bannerOverRight ? 'right' : 'column'}>

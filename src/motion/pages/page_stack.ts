@@ -277,29 +277,32 @@ export class PageStack {
   }
 }
 
-/** Knows only of what was opened through it, and of all that lies over that. */
+/** Shows all that is open, and closes only what was opened through it, with all that lies over that. */
 class PageStackShare extends PageStack {
+  override readonly entries: PageStack['entries'];
   readonly #whole: PageStack;
+  readonly #own = new WeakSet<PageEntry>();
 
   constructor(whole: PageStack, back: BackKey) {
     super(back);
     this.#whole = whole;
+    this.entries = whole.entries;
   }
 
   override open<T>(route: MotionRoute<T>): PageEntry<T> {
     const entry = this.#whole.open(route);
-    const own = entry as PageEntry;
-    this.entries.value = [...this.entries.value, own];
-    void entry.result.then(() => {
-      this.entries.value = this.entries.value.filter((other) => other !== own);
-    });
+    this.#own.add(entry as PageEntry);
     return entry;
   }
 
+  override popAll(): void {
+    const { value: open } = this.entries;
+    const lowest = open.findIndex((entry) => this.#own.has(entry));
+    if (lowest >= 0) this.close(open.slice(lowest));
+  }
+
   override close(closing: readonly PageEntry[], result?: unknown): void {
-    const { value: open } = this.#whole.entries;
-    const lowest = open.findIndex((entry) => closing.includes(entry));
-    if (lowest >= 0) this.#whole.close(open.slice(lowest), result);
+    this.#whole.close(closing, result);
   }
 }
 

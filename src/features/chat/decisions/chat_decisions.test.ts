@@ -89,6 +89,17 @@ test('the sheet follows the session, and says when another one can not be had', 
   );
 });
 
+test('a sheet that outlasts the conversation tells of nothing in its other sessions', async () => {
+  channels.openDecisionsOf.mockReturnValueOnce(2);
+  channels.rowChanges.emit('c');
+  void decisions.open();
+  await vi.waitFor(() => expect(sheets).toHaveLength(1));
+  const { openCount } = sheets[0]?.request ?? expect.unreachable();
+  expect(openCount.value).toBe(2);
+  decisions.dispose();
+  expect(openCount.value).toBe(0);
+});
+
 test('a first decision has the list read', () => {
   store.loadOf.mockReturnValue('idle');
   channels.rowChanges.emit('c');

@@ -94,6 +94,8 @@ export class ChatDecisions {
 
   dispose(): void {
     this.#disposed = true;
+    // A sheet that stays, as when a tablet is folded, leads to no other session any more.
+    this.openCount.value = 0;
     for (const end of this.#subscriptions) end();
     for (const notifier of [this.openCount, this.sheetOpen, this.#bucket]) notifier.dispose();
   }
