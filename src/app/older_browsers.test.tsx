@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { caretInField } from './caret_in_field';
 import { growFields } from './growing_fields';
 
 beforeAll(async () => {
@@ -49,6 +50,38 @@ test('what an input method writes on a new line comes into sight', async () => {
   const lowerEdge = field.getBoundingClientRect().bottom - 10;
   expect(lowerEdge).toBeLessThanOrEqual(page.getBoundingClientRect().bottom);
 });
+
+test.skipIf(!document.caretPositionFromPoint)(
+  'a point in a field leads to the place in its text that newer browsers tell',
+  async () => {
+    const font = '20px / 24px sans-serif';
+    const screen = await render(
+      <>
+        <textarea
+          defaultValue={`一行很长的字，在这么窄的地方放不下\n\n${'so it breaks\n'.repeat(9)}`}
+          style={{ font, display: 'block', width: 160, height: 120, padding: '7px 11px' }}
+        />
+        <input defaultValue="只有一行，也比它的地方长得多" style={{ font, width: 160 }} />
+      </>,
+    );
+    for (const field of screen.getByRole('textbox').elements()) {
+      for (const scrolled of [0, 50, 9999]) {
+        field.scrollTo(scrolled, scrolled);
+        const { left, top, width, height } = field.getBoundingClientRect();
+        for (const [right, down] of [
+          [0.1, 0.2],
+          [0.5, 0.5],
+          [0.8, 0.7],
+          [0.3, 0.95],
+        ] as const) {
+          const point = [left + width * right, top + height * down] as const;
+          const told = document.caretPositionFromPoint(...point);
+          expect(caretInField(...point)).toEqual({ offsetNode: field, offset: told?.offset });
+        }
+      }
+    }
+  },
+);
 
 function Page() {
   const [text, setText] = useState('一\n二');

@@ -15,3 +15,10 @@ AbortSignal.any ??= (signals) => {
 if (!CSS.supports('field-sizing', 'content')) {
   void import('./growing_fields').then(({ growFields }) => growFields());
 }
+
+// Chromium before 128.
+if (!document.caretPositionFromPoint) {
+  void import('./caret_in_field').then(({ caretInField }) =>
+    Object.assign(document, { caretPositionFromPoint: caretInField }),
+  );
+}

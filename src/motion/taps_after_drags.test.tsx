@@ -20,6 +20,8 @@ const swipe: Path = [[0, here], [16, { x: 40 }], [32, { x: 80 }], [48, { x: 120 
 /** The app alone follows it, so the browser goes on to count taps by itself. */
 const pull: Path = [[0, here], [16, { y: 40 }], [32, { y: 80 }], [48, { y: 120 }], [64]];
 
+const onDrag = { onStart() {}, onMove() {}, onEnd() {}, onCancel() {} };
+
 test.each<[string, Path, Path, number]>([
   ['a tap clicks once', swipe, [[0, here], [60]], 1],
   ['a tap that the browser counts, too, clicks once', pull, [[0, here], [60]], 1],
@@ -33,7 +35,6 @@ test.each<[string, Path, Path, number]>([
   const style = { width: 300, height: 300, touchAction: 'pan-y' };
   const screen = await render(<button type="button" style={style} onClick={onClick} />);
   const button = screen.getByRole('button').element() as HTMLElement;
-  const onDrag = { onStart() {}, onMove() {}, onEnd() {}, onCancel() {} };
   onTestFinished(watchDrag(button, { axis: 'y' }, onDrag));
 
   await play(drag, button);
@@ -41,6 +42,27 @@ test.each<[string, Path, Path, number]>([
   // The browser's own click comes a little later.
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(onClick).toHaveBeenCalledTimes(clicks);
+});
+
+test.each([
+  ['alone', swipe],
+  ['as the browser does, where it counts the tap, too', pull],
+])('right after a drag, a tap puts the cursor where it is: %s', async (_, drag) => {
+  onTestFinished(clickAfterDrags());
+  const line = { height: 900, font: '20px/100px monospace', touchAction: 'pan-y' };
+  const screen = await render(
+    <div style={{ height: 300, overflow: 'hidden' }}>
+      <textarea style={line} defaultValue={'line\n'.repeat(9)} />
+    </div>,
+  );
+  const field = screen.getByRole('textbox').element() as HTMLTextAreaElement;
+  onTestFinished(watchDrag(field, { axis: 'y' }, onDrag));
+  field.setSelectionRange(45, 45);
+  await play(drag, field.parentElement as HTMLElement);
+  await play([[0, here], [60]], field.parentElement as HTMLElement);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(document.activeElement).toBe(field);
+  expect(field.selectionStart).toBe(9);
 });
 
 /** The events carry their own times, so a busy machine does not slow the fingers down. */

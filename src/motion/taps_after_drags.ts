@@ -43,8 +43,7 @@ export function clickAfterDrags(): Unsubscribe {
     if (!isTap || !touch || !end.cancelable) return;
     isTap = false;
     const target = end.target as HTMLElement;
-    // A click alone gives it no cursor. If the browser does count the tap, that puts the cursor in its place.
-    if (target.matches('input, textarea')) return target.focus();
+    if (target.matches('input, textarea')) return putCursor(target as HTMLInputElement, touch);
     end.preventDefault();
     const { clientX, clientY } = touch;
     const at = { clientX, clientY, pointerType: 'touch', detail: 1, view: window };
@@ -63,4 +62,17 @@ export function clickAfterDrags(): Unsubscribe {
   window.addEventListener('contextmenu', forget, { signal, capture: true });
   window.addEventListener('touchend', onTouchEnd, { signal, passive: false });
   return () => ending.abort();
+}
+
+/**
+ * A click alone gives a field no cursor. If the browser does count the tap, it puts the cursor there once more: nothing
+ * may have scrolled by then.
+ */
+function putCursor(field: HTMLInputElement, { clientX, clientY }: Touch): void {
+  // Before Chromium 128 the app brings its own, which comes a little later than the first taps.
+  const place = document.caretPositionFromPoint?.(clientX, clientY);
+  field.focus({ preventScroll: true });
+  // Fields for numbers and for e-mail addresses refuse a cursor.
+  if (place?.offsetNode !== field || field.selectionEnd === null) return;
+  field.setSelectionRange(place.offset, place.offset);
 }
