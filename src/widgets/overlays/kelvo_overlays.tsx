@@ -128,7 +128,8 @@ export class KelvoOverlays {
    */
   async showContextMenu<T>(menu: KelvoContextMenu<T>): Promise<T | undefined> {
     if (menu.items.length === 0) return undefined;
-    const overKeyboard = this.#metrics.value.keyboard > 0;
+    const { value: pressed } = this.#metrics;
+    const overKeyboard = pressed.keyboard > 0;
     const page = this.#stack.open(
       MotionRoutes.selfMoving<T>((page) => <ContextMenuView page={page} menu={menu} />, {
         barrierLabel: '关闭菜单',
@@ -137,9 +138,9 @@ export class KelvoOverlays {
         leavesFocus: overKeyboard,
       }),
     );
-    // The back key puts only the keyboard away, though it was meant for the menu.
-    const stop = this.#metrics.listen(({ keyboard }) => {
-      if (overKeyboard && keyboard === 0) page.pop();
+    // The back key puts only the keyboard away, though it was meant for the menu. A turned window moves the item.
+    const stop = this.#metrics.listen(({ width, keyboard }) => {
+      if ((overKeyboard && keyboard === 0) || width !== pressed.width) page.pop();
     });
     const result = await page.result;
     stop();

@@ -63,8 +63,8 @@ test('who leaves the page with a finger still on it gets no menu', async () => {
   expect(onOpen).not.toHaveBeenCalled();
 });
 
-test('a tap anywhere else, the lifted item included, closes the menu without a choice', async () => {
-  const { screen, stack, overlays, row, lifts } = await showRow();
+test.each(['tap on the item', 'turned window'])('a %s closes the menu unanswered', async (way) => {
+  const { screen, stack, overlays, row, lifts, metrics } = await showRow();
   row.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
   const chosen = overlays.showContextMenu({
     lift: lifts[0] as ContextMenuLift,
@@ -73,7 +73,8 @@ test('a tap anywhere else, the lifted item included, closes the menu without a c
   });
   await expect.element(screen.getByRole('button', { name: '置顶' })).toBeVisible();
   await expect.poll(() => stack.entries.value[0]?.driver.value).toBe(1);
-  await touch(row, []);
+  if (way === 'turned window') metrics.value = { ...metrics.value, width: 844, height: 390 };
+  else await touch(row, []);
   expect(await chosen).toBeUndefined();
 });
 
