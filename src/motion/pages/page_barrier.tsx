@@ -28,6 +28,8 @@ export function PageBarrier({
       tabIndex={-1}
       aria-label={barrier.label}
       disabled={!dismissible}
+      // The focus stays with the panel, which may not close.
+      onMouseDown={(event) => event.preventDefault()}
       onClick={onDismiss}
     />
   );

@@ -92,6 +92,8 @@ test.each(['small', 'large'] as const)(
       await (way % 2 ? browser.back() : userEvent.keyboard('{Escape}'));
       await expect.element(question).not.toBeInTheDocument();
       expect(stack.entries.value).toHaveLength(1);
+      // A key would mean what lies beside the form.
+      await expect.element(screen.getByRole('button', { name: 'sheet' })).not.toHaveFocus();
       await expect.poll(() => heading.getBoundingClientRect().top).toBeCloseTo(top, 0);
     }
     expect(onGiveUp).not.toHaveBeenCalled();
