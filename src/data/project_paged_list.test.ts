@@ -127,16 +127,33 @@ test('a failed page can be asked for again; an unknown cursor starts the list ov
   expect(shown()).toEqual(['7']);
 });
 
-test('a refresh overtakes a page that is on its way, even when it fails', async () => {
+test('a page that is asked for while the list is read again comes, and stays', async () => {
   const { list, requests, shown } = await loaded(ids(1, 2), 'c');
-  const more = list.more();
   void list.refresh();
-  await requests[1]?.fail('offline');
-  await requests[0]?.answer(ids(3, 1));
+  const more = list.more();
+  await requests[1]?.answer(ids(3, 1), 'd');
   expect(await more).toBe(true);
-  expect(shown()).toEqual(['1', '2']);
-  expect(list).toMatchObject({ loadingMore: false, nextCursor: 'c' });
+  await requests[0]?.answer(ids(1, 2), 'c');
+  expect(shown()).toEqual(['1', '2', '3']);
+  await requests[2]?.answer(ids(2, 3), 'e');
+  expect(shown()).toEqual(['2', '3', '4']);
+  expect(list).toMatchObject({ loading: false, loadingMore: false, nextCursor: 'e' });
 });
+
+test.each(['c', 'd'])(
+  'a page that is older than the list is asked for again, from where that ends now: %s',
+  async (end) => {
+    const { list, requests, shown } = await loaded(ids(1, 2), 'c');
+    const more = list.more();
+    void list.refresh();
+    await requests[1]?.answer(ids(2, 2), end);
+    await requests[0]?.answer(ids(3, 1));
+    expect(requests[2]?.page.cursor).toBe(end);
+    await requests[2]?.answer(ids(4, 1));
+    expect(await more).toBe(true);
+    expect(shown()).toEqual(['2', '3', '4']);
+  },
+);
 
 test('news waits until someone looks, also news that comes while the list loads', async () => {
   const { list, requests } = await loaded(ids(1, 1));

@@ -18,8 +18,8 @@ const longestRefresh = 200;
 
 /**
  * A list that the server gives page by page, of projects, people or settings alike. Its operations never throw: what went wrong is in
- * `error` or in the answer of `more`. A reply that a later refresh has overtaken changes nothing, and
- * a refresh that failed is tried again while somebody looks.
+ * `error` or in the answer of `more`. Pages can be asked for while a refresh runs, and neither undoes the other. A refresh
+ * that failed is tried again while somebody looks.
  */
 export class ProjectPagedList<T> extends ChangeNotifier {
   readonly #source: PagedListSource<T>;
@@ -34,8 +34,8 @@ export class ProjectPagedList<T> extends ChangeNotifier {
   #stale = false;
   #refreshing: Promise<void> | undefined;
   #rerun = false;
-  /** Moves on with every refresh and at the end, which leaves earlier replies behind. */
-  #generation = 0;
+  /** When the first page was asked for: what was asked for before may be older than the news. */
+  #turn = 0;
   #closed = false;
 
   constructor(source: PagedListSource<T>) {
@@ -104,32 +104,14 @@ export class ProjectPagedList<T> extends ChangeNotifier {
 
   /** Loads the next page; false only when that failed. */
   async more(): Promise<boolean> {
-    const cursor = this.#nextCursor;
-    if (this.#closed || this.#loadingMore || this.#refreshing || cursor === undefined) return true;
-    const generation = this.#generation;
+    if (this.#closed || this.#loadingMore || this.#nextCursor === undefined) return true;
     this.#loadingMore = true;
     this.notify();
-    try {
-      const page = await this.#fetch({ cursor, limit: pageLength });
-      if (generation !== this.#generation) return true;
-      this.#source.onPage?.(page.items);
-      this.#append(page);
-    } catch (error) {
-      if (generation !== this.#generation) return true;
-      if (!isInvalidCursor(error)) {
-        this.#endMore();
-        return false;
-      }
-      this.#loaded = false;
-      this.#lastError = undefined;
-      this.#items = [];
-      this.#nextCursor = undefined;
-      this.#loadingMore = false;
-      void this.refresh();
-      return true;
-    }
-    this.#endMore();
-    return true;
+    const isFine = await this.#loadNextPage();
+    this.#loadingMore = false;
+    // A list that begins anew tells so once it is there.
+    if (this.#loaded && !this.#closed) this.notify();
+    return isFine;
   }
 
   /** Puts the item in the place of the one with its id, else at the end. */
@@ -164,7 +146,6 @@ export class ProjectPagedList<T> extends ChangeNotifier {
   close(): void {
     this.#closed = true;
     this.#source.reads.stopTrying(this);
-    this.#generation += 1;
   }
 
   override dispose(): void {
@@ -184,8 +165,6 @@ export class ProjectPagedList<T> extends ChangeNotifier {
       await this.#loadFirstPage();
     } while (this.#rerun && !this.#closed);
     this.#refreshing = undefined;
-    // A page request that this refresh has overtaken leaves its mark behind.
-    this.#loadingMore = false;
     if (this.#closed) return;
     const { reads } = this.#source;
     if (this.#lastError !== undefined && this.hasListeners && !reads.isTrying(this)) {
@@ -202,32 +181,63 @@ export class ProjectPagedList<T> extends ChangeNotifier {
   }
 
   /** Each item once, as it is by now. */
-  async #fetch(wanted: { cursor?: string; limit?: number }): Promise<ProjectPage<T>> {
+  async #fetch(wanted: {
+    cursor?: string;
+    limit?: number;
+  }): Promise<ProjectPage<T> & { turn: number }> {
     const { answer, since } = await this.#late.ask(this.#source.fetch(wanted));
-    return { ...answer, items: since.upToDate(answer.items, this.#source.idOf) };
+    const items = since.upToDate(answer.items, this.#source.idOf);
+    return { ...answer, items, turn: since.turn };
   }
 
   async #loadFirstPage(): Promise<void> {
-    this.#generation += 1;
-    const generation = this.#generation;
+    const cursor = this.#nextCursor;
     // What had been paged in stays, within reason.
     const shown = Math.min(Math.max(this.#items.length, pageLength), longestRefresh);
     // News that comes from here on may be missing in the reply.
     this.#stale = false;
     try {
       const page = await this.#fetch(this.#loaded ? { limit: shown } : {});
-      if (generation !== this.#generation) return;
+      if (this.#closed) return;
+      if (cursor !== this.#nextCursor) {
+        // A further page has come meanwhile, and would be gone again.
+        this.#rerun = true;
+        return;
+      }
       this.#source.onPage?.(page.items);
       this.#items = page.items;
+      this.#turn = page.turn;
       this.#nextCursor = page.nextCursor;
       this.#pagedIn = false;
       this.#loaded = true;
       this.#lastError = undefined;
     } catch (error) {
-      if (generation !== this.#generation) return;
+      if (this.#closed) return;
       this.#stale = true;
       this.#lastError = error;
     }
+  }
+
+  /** Asks again when the list was read anew meanwhile, and may go on elsewhere. */
+  async #loadNextPage(): Promise<boolean> {
+    const cursor = this.#nextCursor;
+    if (this.#closed || cursor === undefined) return true;
+    const isElsewhere = () => this.#closed || cursor !== this.#nextCursor;
+    try {
+      const page = await this.#fetch({ cursor, limit: pageLength });
+      if (isElsewhere() || page.turn < this.#turn) return this.#loadNextPage();
+      this.#source.onPage?.(page.items);
+      this.#append(page);
+    } catch (error) {
+      if (isElsewhere()) return this.#loadNextPage();
+      if (!isInvalidCursor(error)) return false;
+      this.#loaded = false;
+      this.#lastError = undefined;
+      this.#items = [];
+      this.#nextCursor = undefined;
+      void this.refresh();
+    }
+    return true;
   }
 
   #append(page: ProjectPage<T>): void {
@@ -236,11 +246,6 @@ export class ProjectPagedList<T> extends ChangeNotifier {
     this.#items = [...this.#items, ...page.items.filter((item) => !shown.has(idOf(item)))];
     this.#nextCursor = page.nextCursor;
     this.#pagedIn = true;
-  }
-
-  #endMore(): void {
-    this.#loadingMore = false;
-    this.notify();
   }
 }
 
