@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setHostOnline } from '../../../server/projects/hosts';
 import type { Task } from '../../../server/projects/records';
 import { answer, ask, complete, newTask, start } from '../../../server/projects/task_changes';
 import { type RunningServer, startServer } from '../../../server/start_server';
@@ -95,20 +96,50 @@ async function showBoard(query: ProjectLaneQuery): Promise<ProjectLaneStore> {
   return lanes;
 }
 
+const rowOf = (lanes: ProjectLaneStore, taskId: string) =>
+  lanes.shown?.lanes.flatMap(({ rows }) => rows).find((row) => row.taskId === taskId);
+
 const laneOfTask = (lanes: ProjectLaneStore, taskId: string) =>
   lanes.shown?.lanes.find(({ rows }) => rows.some((row) => row.taskId === taskId))?.key;
 
 test('a board follows what others do, by the changed rows alone', async () => {
   const task = makeTask('写周报');
+  const beside = makeTask('写月报');
+  start(server.world, beside, me, false);
   const lanes = await showBoard({ view: 'board' });
+  const atOnce = () => rowOf(lanes, beside.taskId)?.concurrentCount ?? 0;
+  const before = atOnce();
   expect(laneOfTask(lanes, task.taskId)).toBe('todo');
   calls = [];
   start(server.world, task, me, false);
   await until(() => expect(laneOfTask(lanes, task.taskId)).toBe('in_progress'));
+  expect(atOnce()).toBe(before + 1);
   complete(server.world, task, server.world.user(me), '写好了');
   await until(() => expect(laneOfTask(lanes, task.taskId)).toBe('done'));
+  expect(atOnce()).toBe(before);
   expect(calls).not.toContain('task-lanes');
 });
+
+test.each<ProjectLaneQuery>([{ view: 'list' }, { view: 'board', status: 'done' }])(
+  'a computer that goes offline or comes back has the tasks loaded once more: %o',
+  async (query) => {
+    const { world } = server;
+    const tasks = ['整理相册', '刻录光盘'].map(makeTask);
+    for (const task of tasks) start(world, task, me, false);
+    const { assigneeId = '' } = tasks[0] ?? {};
+    const host = world.devices.get(world.agents.get(assigneeId)?.hostDeviceId ?? '');
+    const lanes = await showBoard(query);
+    const isAway = () =>
+      lanes.shown?.stalledHosts.some(({ agentIds }) => agentIds.includes(assigneeId));
+    for (const online of [false, true]) {
+      calls = [];
+      setHostOnline(world, host ?? expect.fail(), online);
+      await until(() => expect(isAway()).toBe(!online));
+      await until(() => expect(lanes.shown?.loading).toBe(false));
+      expect(calls.filter((call) => call === 'task-lanes')).toHaveLength(1);
+    }
+  },
+);
 
 test('what the member does shows at once, with the counts', async () => {
   const homes: ProjectHome[] = [];
@@ -220,6 +251,26 @@ test('a question shows that makes up for one that was answered while there was n
   await until(() => expect(waiting()).not.toContain('选颜色'));
   ask(world, later, { text: '多大？', targetId: me });
   await until(() => expect(waiting()).toContain('选大小'));
+  faults.clear();
+});
+
+test('a question shows that makes up for one that was answered before the first counts came', async () => {
+  const { world, faults } = server;
+  const [before, later] = ['选日期', '选地点'].map(makeTask) as [Task, Task];
+  for (const task of [before, later]) start(world, task, task.assigneeId ?? '', true);
+  ask(world, before, { text: '哪天？', targetId: me });
+  const letGo = faults.hold('/api/projects/:projectId/home', 1);
+  projects.watchHome(projectId, { onValue: () => {} });
+  const { needsMe } = await showBoard({ view: 'board' });
+  const waiting = () => needsMe.rows?.rows.map(({ title }) => title);
+  answer(world, before, world.user(me), '周五');
+  await until(() => expect(waiting()).not.toContain('选日期'));
+  // The counts that come late stay old.
+  faults.fail('/api/projects/:projectId/home', 503);
+  letGo();
+  await until(() => expect(projects.cachedHome(projectId)).toBeDefined());
+  ask(world, later, { text: '哪里？', targetId: me });
+  await until(() => expect(waiting()).toContain('选地点'));
   faults.clear();
 });
 

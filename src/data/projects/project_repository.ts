@@ -40,7 +40,7 @@ export class ProjectRepository extends ProjectReads {
   readonly #subscriptions: readonly Unsubscribe[];
   /** Projects whose first screen is read again with the next batch of changes. */
   readonly #homesToReload = new Set<string>();
-  /** Projects that have told nothing since the link came back: the counts held here are from before. */
+  /** Projects whose counts here may be older than the last news: the next need not differ from them to tell of a change. */
   readonly #unheard = new Set<string>();
   readonly #neighbours = new TaskNeighbours();
   readonly #changes = projectChanges(this.client, this.memberId);
@@ -284,8 +284,11 @@ export class ProjectRepository extends ProjectReads {
     const feed = this.homes.get(projectId);
     const home = feed?.value;
     if (!home) {
-      // Its first answer may be older.
-      if (feed) this.#homesToReload.add(projectId);
+      if (feed) {
+        // Its first answer may be older.
+        this.#homesToReload.add(projectId);
+        this.#unheard.add(projectId);
+      }
       return { countsMoved: true, waitingChanged: false };
     }
     if (home.countsAt > countsAt) return { countsMoved: true, waitingChanged: false };

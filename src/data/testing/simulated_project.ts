@@ -7,6 +7,7 @@ import {
   ProjectLaneRowsResult,
   ProjectLaneScreen,
   ProjectMissionLanes,
+  ProjectStalledHost,
 } from '../../protocol/project_lane';
 import { ProjectTaskView } from '../../protocol/project_task';
 import { ClientProjectChangedEnvelope } from '../../protocol/server_envelopes';
@@ -47,6 +48,12 @@ export class SimulatedProject {
   readonly news: ProjectNews;
   readonly projects: ProjectRepository;
   tasks: readonly ProjectTaskView[] = [];
+  /** Which agents work on which computer; those of `away` are offline. */
+  readonly hosts = [
+    ['a1', 'a2'],
+    ['a3', 'a4'],
+  ];
+  away = new Set<readonly string[]>();
   online = true;
   /** Who is signed in; the server writes every title for its reader. */
   member = 1;
@@ -95,6 +102,23 @@ export class SimulatedProject {
     this.tasks = this.tasks.map((one) => (one === old ? task : one));
     this.#tell(task, old);
     return this.#forReader(task);
+  }
+
+  toggleHost(host: readonly string[]): void {
+    if (!this.away.delete(host)) this.away.add(host);
+    for (const task of this.tasks) {
+      if (task.status !== 'in_progress' || !host.includes(task.assigneeId ?? '')) continue;
+      this.#clock += 1;
+      this.#tell(task, task);
+    }
+  }
+
+  get stalledHosts(): readonly ProjectStalledHost[] {
+    const isBusy = (id: string) =>
+      this.tasks.some(({ status, assigneeId }) => status === 'in_progress' && assigneeId === id);
+    return this.hosts
+      .filter((host) => this.away.has(host) && host.some(isBusy))
+      .map((host) => ProjectStalledHost.of({ agentIds: host.filter(isBusy) }));
   }
 
   remove(taskId: string): void {
@@ -172,7 +196,16 @@ export class SimulatedProject {
   }
 
   #forReader(task: ProjectTaskView): ProjectTaskView {
-    return { ...task, title: `${task.updatedAt} for ${this.member}` };
+    const { assigneeId, status } = task;
+    const isAway = [...this.away].some((host) => host.includes(assigneeId ?? ''));
+    const pauseKind = status === 'in_progress' && isAway ? 'offline' : undefined;
+    return {
+      ...task,
+      title: `${task.updatedAt} for ${this.member}`,
+      clock: { ...task.clock, pauseKind },
+      // Where rows are read, the clock's fields stand among the others.
+      ...{ pauseKind },
+    };
   }
 
   #tell(task: ProjectTaskView, old: ProjectTaskView): void {
@@ -196,6 +229,7 @@ export class SimulatedProject {
       ProjectLanePage.of({ ...this.#page(lane, whose, page), refs: refsOf(refs()) });
     const screen = (query: ProjectLaneQuery, page: { groupCursor?: string }) => ({
       ...refs(),
+      stalledHosts: this.stalledHosts,
       ...(query.view === 'group' ? this.#groups(query, page) : { lanes: this.#lanes(query) }),
       ...(query.view === 'board' && this.#mine()),
     });
@@ -215,6 +249,7 @@ export class SimulatedProject {
           return ProjectLaneScreen.fromJson({
             ...refs(),
             ...this.#mine(),
+            stalledHosts: this.stalledHosts,
             missionLanes: ids.map((id) => this.#head(id, expand.includes(id))),
             missionCursor: next < this.missions.length ? String(next) : undefined,
             otherLanes: boardLanes.map((key) => this.#page(key, { missionId: 'none' }, {})),
@@ -224,6 +259,7 @@ export class SimulatedProject {
         this.#ask(() =>
           ProjectLaneScreen.fromJson({
             ...refs(),
+            stalledHosts: this.stalledHosts,
             missionLanes: missionIds.map((id) => this.#head(id, false)),
           }),
         ),

@@ -55,6 +55,8 @@ export class LaneChanges {
   readonly #needsMe: NeedsMeRows;
   /** Tasks of the shown state that are to be read again. */
   readonly #pending = new Set<string>();
+  /** Whose other tasks are read again with them. */
+  readonly #moved = new Set<string>();
   #isPumping = false;
   /** Tasks that the member has just changed: the server will tell of them once more. */
   readonly #echoes = new Map<string, Echo>();
@@ -92,12 +94,13 @@ export class LaneChanges {
       this.#missions.wantHeads(missionIds);
       return false;
     }
-    const rows = [...taskIds, ...rowsAfter(shown, taskIds, assignees)];
     if (needsLoad) {
+      const rows = [...taskIds, ...rowsAfter(shown, taskIds, assignees)];
       this.#board.reload(changed && new Set(rows));
       return tellsMine;
     }
-    this.readRows(rows);
+    for (const id of assignees) this.#moved.add(id);
+    this.readRows(taskIds);
     return false;
   }
 
@@ -149,6 +152,7 @@ export class LaneChanges {
   leave(): boolean {
     const isBehind = this.#isPumping || this.#pending.size > 0;
     this.#pending.clear();
+    this.#moved.clear();
     return isBehind;
   }
 
@@ -205,6 +209,10 @@ export class LaneChanges {
       const { shown } = this.#board;
       if (this.#pending.size === 0 || closed.aborted || !shown || shown.loading) break;
       const { query, generation } = shown;
+      // Only now: an answer that was on its way may have brought more of them.
+      const others = rowsAfter(shown, [...this.#pending], [...this.#moved]);
+      for (const id of others) this.#pending.add(id);
+      this.#moved.clear();
       const ids = [...this.#pending].slice(0, mostRows);
       for (const id of ids) this.#pending.delete(id);
       const reply = await late.ask(client.getTaskRows(projectId, ids)).catch(() => undefined);
@@ -232,7 +240,10 @@ export class LaneChanges {
   #place(tasks: readonly ProjectTaskView[], options?: PlaceOptions): void {
     const { shown } = this.#board;
     if (!shown) return;
-    this.#board.update(shown.query, (state) => placedIn(state, tasks, options));
+    const next = this.#board.update(shown.query, (state) => placedIn(state, tasks, options));
+    if (!next || needsLoadFor(next)) return;
+    // Which computers are away only loads tell.
+    if (tasks.some((task) => tellsOfHost(task, shown, next))) this.#board.reload(new Set());
   }
 
   /** The newest task that is done shows what came of it, which rows do not tell. */
@@ -297,17 +308,43 @@ function withNeedsMe(
   return { ...state, needsMe, needsMeCount: Math.max(0, state.needsMeCount - gone) };
 }
 
-/** Rows that change with others: those that wait for them, and the queues of these assignees. */
+/** The task stands still because its computer is offline. */
+export function isStalled({ clock }: Pick<ProjectTaskView, 'clock'>): boolean {
+  return clock.pauseKind === 'offline' || clock.hostOffline !== undefined;
+}
+
+/** Whether a task that was just placed tells that a computer went offline, came back or has nothing left to do. */
+function tellsOfHost(
+  task: ProjectTaskView,
+  before: ProjectLaneState,
+  now: ProjectLaneState,
+): boolean {
+  const hostOf = ({ assigneeId = '' }: ProjectTaskView) =>
+    now.stalledHosts.find(({ agentIds }) => agentIds.includes(assigneeId));
+  const isHeldUp = (row: ProjectTaskView) => row.status === 'in_progress' && isStalled(row);
+  if (isHeldUp(task)) return !hostOf(task);
+  const old = rowsOf(before).find(({ taskId }) => taskId === task.taskId);
+  const host = hostOf(old ?? task);
+  if (!host || task.status === 'in_progress') return host !== undefined;
+  const wasHeldUp = !old || isHeldUp(old);
+  return wasHeldUp && !rowsOf(now).some((row) => isHeldUp(row) && hostOf(row) === host);
+}
+
+function rowsOf(state: ProjectLaneState): readonly ProjectTaskView[] {
+  return taskLanes(state).flatMap(({ rows }) => rows);
+}
+
+/** Rows that change with others: those that wait for them, and what these assignees have queued or in work. */
 function rowsAfter(
   state: ProjectLaneState,
   taskIds: readonly string[],
   assignees: readonly string[],
 ): readonly string[] {
-  return taskLanes(state)
-    .flatMap(({ rows }) => rows)
+  return rowsOf(state)
     .filter(({ blockedBy, status, assigneeId }) => {
-      const isQueued = status === 'queued' && assignees.includes(assigneeId ?? '');
-      return isQueued || blockedBy.some((id) => taskIds.includes(id));
+      const isTaken = status === 'queued' || status === 'in_progress';
+      const isBeside = isTaken && assignees.includes(assigneeId ?? '');
+      return isBeside || blockedBy.some((id) => taskIds.includes(id));
     })
     .map(({ taskId }) => taskId);
 }

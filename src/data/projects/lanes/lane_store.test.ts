@@ -63,16 +63,20 @@ test('however often a load is asked for while one runs, one more follows', async
 
 test('what changes while the first load is on its way is read after it', async () => {
   const done = { ...task('a'), status: 'done', summary: '好了', updatedAt: 2 };
+  const beside = { ...task('b'), status: 'in_progress', assigneeId: 'x' };
   const lanesOf = (...rows: object[]) => [
     { key: 'open', rows },
     { key: 'done', rows: [] },
   ];
-  client.getTaskLanes.mockResolvedValue(ProjectLaneScreen.fromJson({ lanes: lanesOf(task('a')) }));
+  client.getTaskLanes.mockResolvedValue(
+    ProjectLaneScreen.fromJson({ lanes: lanesOf(beside, task('a')) }),
+  );
   client.getTaskRows.mockResolvedValue(ProjectLaneRowsResult.fromJson({ rows: [done] }));
   lanes.show({ view: 'list' });
-  lanes.applyTaskPush({ bulk: false, taskIds: ['a'] });
+  lanes.applyTaskPush({ bulk: false, taskIds: ['a'], assignees: ['x'] });
   await settled();
-  expect(lanes.shown?.lanes.map(({ rows }) => rows.length)).toEqual([0, 1]);
+  expect(client.getTaskRows.mock.calls).toEqual([['p', ['a', 'b']]]);
+  expect(lanes.shown?.lanes.map(({ rows }) => rows.length)).toEqual([1, 1]);
   expect(client.getTaskLanes).toHaveBeenCalledOnce();
 
   lanes.show(byMission);
@@ -91,6 +95,48 @@ test('the missions that were open the last time come with the first board, the o
   const fetched = client.fetchMissionLanes.mock.calls.map(([{ missionId }]) => missionId);
   expect(fetched.sort()).toEqual(['a', 'b', 'c', 'd']);
   expect(lanes.shown?.missionLanes.map(({ lanes }) => lanes.length)).toEqual([1, 1, 1, 1, 0]);
+});
+
+test('the tasks are loaded again when the last one has ended that an offline computer held up', async () => {
+  const heldUp = (id: string) => ({
+    ...task(id),
+    status: 'in_progress',
+    assigneeId: 'x',
+    pauseKind: 'offline',
+  });
+  const open = { key: 'open', rows: ['a', 'b'].map(heldUp) };
+  const stalledHosts = [{ agentIds: ['x'] }];
+  client.getTaskLanes.mockResolvedValue(
+    ProjectLaneScreen.fromJson({ lanes: [open], stalledHosts }),
+  );
+  lanes.show({ view: 'list' });
+  await settled();
+  for (const [id, loads] of [
+    ['a', 1],
+    ['b', 2],
+  ] as const) {
+    const rows = [{ ...heldUp(id), status: 'done' }];
+    client.getTaskRows.mockResolvedValue(ProjectLaneRowsResult.fromJson({ rows }));
+    lanes.applyTaskPush({ bulk: false, taskIds: [id] });
+    await settled();
+    expect(client.getTaskLanes).toHaveBeenCalledTimes(loads);
+  }
+});
+
+test.each([
+  ['a new mission reads', 2, {}],
+  ['one of a further page does not read', 1, { done: 1 }],
+])('news of %s a long board again', async (_, loads, counts) => {
+  client.getMissionBoard.mockResolvedValue(
+    ProjectLaneScreen.fromJson({ missionLanes: [mission('a')], missionCursor: 'n' }),
+  );
+  const missionLanes = [{ ...mission('z'), counts }];
+  client.getMissionLaneHeads.mockResolvedValue(ProjectLaneScreen.fromJson({ missionLanes }));
+  lanes.show(byMission);
+  await settled();
+  lanes.applyMissionPush(['z']);
+  await settled();
+  expect(client.getMissionBoard).toHaveBeenCalledTimes(loads);
 });
 
 test('a server that knows no lanes of missions is asked for them one by one', async () => {

@@ -50,6 +50,7 @@ class Run {
     ['change', 6, () => this.#withTask((id) => this.project.change(id, this.#fields()))],
     ['add', 1, () => this.#add()],
     ['remove', 0.5, () => this.#withTask((id) => this.project.remove(id))],
+    ['host', 0.7, () => this.project.toggleHost(this.#pick(this.project.hosts))],
     ['write', 3, () => this.#write()],
     ['deliver', 12, () => this.project.events.shift()?.()],
     ['serve', 10, () => this.#withRequest((request) => this.project.serve(request))],
@@ -93,6 +94,12 @@ class Run {
     const { shown } = lanes;
     if (!shown) throw new Error('nothing is shown');
     expect([shown.loaded, shown.error]).toEqual([true, undefined]);
+    const isAway = (state: Pick<typeof shown, 'stalledHosts'>) =>
+      project.hosts.map((host) =>
+        state.stalledHosts.some(({ agentIds }) => agentIds.some((id) => host.includes(id))),
+      );
+    expect(isAway(shown)).toEqual(isAway(project));
+
     for (const lane of this.#visible) {
       expect([lane.id, facts(lane.rows)]).toEqual([lane.id, facts(this.#loadedOf(lane))]);
     }

@@ -5,7 +5,7 @@ import type {
   ProjectMissionLaneHead,
 } from '../../../protocol/project_lane';
 import type { LaneBoard } from './lane_board';
-import { withWritten } from './lane_changes';
+import { isStalled, withWritten } from './lane_changes';
 import type { ProjectLaneFolds } from './lane_folds';
 import { landedMission, toldIn, withMissionLanes } from './lane_landing';
 import { missionLaneOf, type ProjectLaneState, withoutTasks, withTaskLanes } from './lane_state';
@@ -172,7 +172,8 @@ export class MissionLanes {
     let needsReload = missing.length > 0;
     for (const [id, head] of heads) {
       const old = missionLaneOf(state, id)?.head;
-      if (!old) needsReload ||= areAllLoaded;
+      // One without tasks is probably new, and not on a further page.
+      if (!old) needsReload ||= areAllLoaded || hasNoTasks(head);
       else if (!reply.stalledHosts) needsReload ||= !isSameSet(offlineOf(old), offlineOf(head));
     }
     this.#board.update(state.query, (now) => ({
@@ -260,13 +261,14 @@ function isUnknownCall(error: unknown): boolean {
   return error instanceof KelvoApiError && error.status === 400 && error.code === 'MISSION_INVALID';
 }
 
+function hasNoTasks({ counts }: ProjectMissionLaneHead): boolean {
+  const { todo, queued, inProgress, done, cancelled } = counts;
+  return todo + queued + inProgress + done + cancelled === 0;
+}
+
 /** The tasks of a mission that stand still because their computer is offline. */
 function offlineOf({ active }: ProjectMissionLaneHead): ReadonlySet<string> {
-  return new Set(
-    active
-      .filter(({ clock }) => clock.pauseKind === 'offline' || clock.hostOffline)
-      .map(({ taskId }) => taskId),
-  );
+  return new Set(active.filter(isStalled).map(({ taskId }) => taskId));
 }
 
 function isSameSet(a: ReadonlySet<string>, b: ReadonlySet<string>): boolean {
