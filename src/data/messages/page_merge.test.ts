@@ -84,6 +84,7 @@ test.each([
 test('a reply ends when a page or a live piece says so, and goes when the server forgot it', () => {
   const done = { ...streaming('all of it'), status: 'done' };
   expect(merge({ held: [streaming('all')], page: [done] })).toEqual([done]);
+  expect(merge({ held: [done], page: [streaming('all')] })).toEqual([done]);
 
   const since = new LiveSince();
   since.pieces.set('r', [ClientMsgPatchEnvelope.of({ text: ' of it', done: true })]);

@@ -59,7 +59,8 @@ function joinsOn({ held, sameScope, doubtFrom }: NewestPage, start: Message): bo
 
 function newerCopy(held: Message, page: Message, since: LiveSince, isWhole: boolean): Message {
   const isOver = held.status !== 'streaming' && !since.pieces.has(page.id);
-  if (isOver) return page;
+  // One that has ended grows no more, though the server may tell of the end before its history does.
+  if (isOver) return page.status === 'streaming' ? held : page;
   if (page.status === 'streaming' && isWhole && held.text.startsWith(page.text)) return held;
   return since.grown(page, isWhole && page.text.startsWith(held.text) ? held.text : undefined);
 }
