@@ -177,6 +177,7 @@ test('a tablet leads to a found message once, and reads nothing in the chat that
   const chat = world.channels.get(groupId) ?? expect.unreachable();
   const news = post(world, chat, world.user('usr_demo2'), { text: '有人在吗？' });
   await page.getByRole('navigation').getByRole('button', { name: '消息' }).tap();
+  await page.locator(`[data-row="${groupId}"]`).getByText(news.text).waitFor();
   await search.tap();
   // The chat stands behind the search again.
   await page.locator(`[data-key="msg-${news.id}"]`).waitFor({ state: 'attached' });
