@@ -211,10 +211,12 @@ test('a text is saved without its page, too: a failure is told, and what was wri
   const edit = page.getByTestId('task-content-edit');
   const body = page.getByTestId('task-content-body');
   const call = 'PATCH /api/tasks/:taskId';
-  const saveAndLeave = async () => {
+  const saveAndLeave = async (more?: string) => {
     const letServerAnswer = faults.stall(call);
     await page.getByTestId('task-content-save').tap();
+    if (more) await body.fill(more);
     await page.goBack();
+    if (more) await page.getByTestId('task-content-discard').tap();
     await status(page).waitFor({ state: 'detached' });
     return letServerAnswer;
   };
@@ -228,7 +230,7 @@ test('a text is saved without its page, too: a failure is told, and what was wri
   await page.getByText(next.title, { exact: true }).last().tap();
   await edit.tap();
   expect(await body.inputValue()).toBe('横版');
-  const letSave = await saveAndLeave();
+  const letSave = await saveAndLeave('横版，再加一句');
   const saved = page.waitForResponse((answer) => answer.request().method() === 'PATCH');
   letSave();
   await (await saved).finished();

@@ -85,6 +85,17 @@ export class ProjectContentEdit {
     return { ...this.#sent, contentRev: this.#saved.contentRev };
   }
 
+  /** Whether the last save has all that is written. */
+  get isSent(): boolean {
+    return this.#sent !== undefined && isIn(this.#sent, this.written.value);
+  }
+
+  /** Drops what was written since then. */
+  dropUnsent(): void {
+    if (this.#sent) this.written.value = this.#sent;
+    this.#compare();
+  }
+
   /** The page shows the task like this. What was sent is nobody else's change, though its answer may be lost. */
   seen(task: TaskText): void {
     const isNewer = task.contentRev > this.#saved.contentRev;
@@ -138,7 +149,7 @@ export class ProjectContentEdit {
 }
 
 /** The task has all of that by now, apart from space around it. */
-export function isIn(task: TaskText, { title, content }: Written): boolean {
+export function isIn(task: Written, { title, content }: Written): boolean {
   return !isOther(title, task.title) && !isOther(content, task.content);
 }
 

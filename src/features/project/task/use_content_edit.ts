@@ -117,10 +117,12 @@ export function useContentEdit(
   };
   const leave = async () => {
     // What is on its way to the server can't be given up any more, and the answer may never come.
-    if (!controller.isBegun('content')) {
+    const isSaving = () => controller.isBegun('content');
+    if (!isSaving() || !edit?.isSent) {
       const button = back();
       if (!button || !(await mayDiscard(button))) return;
-      end();
+      if (isSaving()) edit?.dropUnsent();
+      else end();
     }
     page?.pop();
   };
