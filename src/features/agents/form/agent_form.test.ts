@@ -158,23 +158,26 @@ test('what was chosen for a new agent waits until there is one; what is gone by 
   expect(next.form.state.value).toMatchObject({ ...chosen, model: { modelRef: 'm2' } });
   const upload = testAnswer<{ url: string }>();
   next.client.uploadFile.mockReturnValueOnce(upload.promise);
-  const uploadedLate = next.form.uploadAvatar(new Blob());
+  void next.form.uploadAvatar(new Blob());
   next.form.dispose();
 
   const later = formFor(undefined, texts);
   later.client.listPlatformModels.mockResolvedValue([offered('m3')]);
   await later.form.start();
   const left = { ...chosen, deviceId: 'd1', model: undefined, modelGone: true };
-  expect(later.form.state.value).toMatchObject(left);
+  expect(later.form.state.value).toMatchObject({ ...left, uploading: true });
+  // The picture that was on its way is for whichever form is open when it arrives.
+  upload.resolve({ url: '/uploads/late.png' });
+  await vi.waitFor(() => expect(later.form.state.value.uploading).toBe(false));
   later.form.enter('name', '小测');
   pick(later.form, 'm3');
   // A notification leads away from the form while the agent is being made.
   const sent = later.form.submit();
   later.form.dispose();
   await sent;
-  // What comes so late is not for another agent.
-  upload.resolve({ url: '/uploads/late.png' });
-  await uploadedLate;
+  expect(later.agents.make).toHaveBeenCalledWith(
+    expect.objectContaining({ avatar: '/uploads/late.png', modelRef: 'm3' }),
+  );
   expect(texts.size).toBe(0);
 });
 

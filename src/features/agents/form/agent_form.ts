@@ -82,8 +82,13 @@ const newAgent: AgentFormState = {
   submitting: false,
 };
 
-/** How many forms were opened so far. */
-let opened = 0;
+interface PictureUpload {
+  readonly file: Blob;
+  readonly answer: Promise<{ readonly url: string }>;
+}
+
+/** Pictures on their way to the server. Each is for the form that was opened last for its agent. */
+const uploads = new Map<string, PictureUpload>();
 
 /** What the member enters about an agent, and how it reaches the server. All of it outlives the page. */
 export class AgentForm {
@@ -98,8 +103,6 @@ export class AgentForm {
   /** It is with the server, or the member wants none of it. */
   #settled = false;
   #disposed = false;
-  /** Which of the forms it is, in the order in which they were opened. */
-  #turn = 0;
 
   constructor(setup: AgentFormSetup) {
     this.#setup = setup;
@@ -109,8 +112,8 @@ export class AgentForm {
   }
 
   async start(): Promise<void> {
-    this.#turn = ++opened;
     await this.#restore();
+    void this.#resumeUpload();
     await Promise.all([this.#checkModel(), !this.#agent && this.#loadDevices()]);
   }
 
@@ -128,21 +131,11 @@ export class AgentForm {
 
   /** Answers with what went wrong. The agent gets the picture with the rest of the form. */
   async uploadAvatar(file: Blob): Promise<string | undefined> {
-    const { uploading, submitting, chosenPicture: before } = this.state.value;
+    const { uploading, submitting } = this.state.value;
     if (uploading || submitting) return undefined;
-    const chosenPicture = URL.createObjectURL(file);
-    this.#pictures.push(chosenPicture);
-    this.#set({ chosenPicture, uploading: true });
     const { client, memberId: userId } = this.#setup;
-    try {
-      const { url: avatar } = await client.uploadFile({ file, name: 'avatar.png', userId });
-      this.#set({ uploading: false, waitsForAvatar: false });
-      this.#choose({ avatar });
-      return undefined;
-    } catch (error) {
-      this.#set({ chosenPicture: before, uploading: false, waitsForAvatar: false });
-      return error instanceof KelvoApiError ? FailText.reason(error) : '头像上传失败';
-    }
+    const answer = client.uploadFile({ file, name: 'avatar.png', userId });
+    return this.#awaitPicture({ file, answer });
   }
 
   pickModel(row: ModelPickerRowVm, group: ModelPickerGroupVm): void {
@@ -193,6 +186,7 @@ export class AgentForm {
   /** What was entered does not come back. */
   forget(): void {
     this.#settled = true;
+    uploads.delete(this.#uploadId);
     for (const part of [...typedFields, 'choices'] as const) {
       this.#setup.kept.forgetAll(this.#keptId(part));
     }
@@ -284,6 +278,38 @@ export class AgentForm {
     this.#set(this.#choices);
   }
 
+  /** The form can be closed and opened again before a picture has arrived. */
+  async #resumeUpload(): Promise<void> {
+    const upload = uploads.get(this.#uploadId);
+    const failure = upload && !this.#disposed && (await this.#awaitPicture(upload));
+    if (failure) this.#set({ serverError: failure });
+  }
+
+  /** Answers with what went wrong. */
+  async #awaitPicture({ file, answer }: PictureUpload): Promise<string | undefined> {
+    const upload = { file, answer };
+    uploads.set(this.#uploadId, upload);
+    // Not once the form was sent or given up, or opened anew.
+    const isAwaited = () => uploads.get(this.#uploadId) === upload;
+    const { chosenPicture: before } = this.state.value;
+    const chosenPicture = URL.createObjectURL(file);
+    this.#pictures.push(chosenPicture);
+    this.#set({ chosenPicture, uploading: true });
+    try {
+      const { url: avatar } = await answer;
+      if (!isAwaited()) return undefined;
+      this.#set({ uploading: false, waitsForAvatar: false });
+      this.#choose({ avatar });
+      return undefined;
+    } catch (error) {
+      if (!isAwaited()) return undefined;
+      this.#set({ chosenPicture: before, uploading: false, waitsForAvatar: false });
+      return error instanceof KelvoApiError ? FailText.reason(error) : '头像上传失败';
+    } finally {
+      if (isAwaited()) uploads.delete(this.#uploadId);
+    }
+  }
+
   /** One that was chosen last time may be gone by now. */
   async #checkModel(): Promise<void> {
     const { model } = this.#choices;
@@ -317,9 +343,7 @@ export class AgentForm {
   /** It waits as what is typed does. */
   #choose(choices: Choices): void {
     this.#set(choices);
-    // A picture can come after the form was closed: the next one may have gone on with what was entered.
-    const isOutdated = this.#disposed && this.#turn < opened;
-    if (this.#settled || isOutdated || !this.#setup.isSignedIn()) return;
+    if (this.#settled || !this.#setup.isSignedIn()) return;
     this.#choices = { ...this.#choices, ...choices };
     const text = JSON.stringify(this.#choices);
     this.#setup.kept.keep(this.#keptId('choices'), text, this.#choicesBasis);
@@ -329,6 +353,10 @@ export class AgentForm {
   get #choicesBasis(): string {
     const { avatar, model, thinkingLevel } = this.#initial;
     return JSON.stringify([avatar, model?.modelRef, thinkingLevel]);
+  }
+
+  get #uploadId(): string {
+    return `${this.#setup.memberId} ${this.#keptId('choices')}`;
   }
 
   /** Not the one under which the page for an agent's prompt keeps what is typed there. */
