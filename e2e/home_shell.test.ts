@@ -165,8 +165,21 @@ test('what a page beside the tabs has asked goes with it when a tablet is folded
   await foldAway(page.getByRole('alertdialog'));
 
   await page.getByRole('button', { name: /^项目/ }).tap();
+  const name = page.getByTestId('pf-name');
   await page.getByTestId('project-nav-edit').tap();
-  await foldAway(page.getByTestId('pf-name'));
+  await foldAway(name);
+
+  // What is being sent tells how that ended.
+  await page.getByTestId('project-nav-edit').tap();
+  await name.fill('折起来也存');
+  const { faults } = app.server;
+  const letServerAnswer = faults.stall('PATCH /api/projects/:projectId');
+  await page.getByRole('button', { name: '保存' }).tap();
+  await page.setViewportSize(devices.phone);
+  await list(page).waitFor({ state: 'hidden' });
+  faults.fail('PATCH /api/projects/:projectId', 500, {}, 1);
+  letServerAnswer();
+  await page.getByText('没能保存修改').waitFor();
 });
 
 test('a link that stays away is told until it is back, over no title, and no row moves', async () => {

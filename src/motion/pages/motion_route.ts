@@ -23,6 +23,8 @@ export interface MotionRoute<T = void> {
   readonly barrier?: RouteBarrier;
   /** The focus stays on the page beneath, and with it the on-screen keyboard. */
   readonly leavesFocus?: boolean;
+  /** It does by itself what the member asks of it: it stays when the part of the app goes that has opened it. */
+  readonly actsAlone?: boolean;
   /** Puts the panel somewhere; without it the view has the whole area. */
   readonly placement?: PanelPlacement;
 }

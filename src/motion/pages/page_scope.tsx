@@ -14,6 +14,6 @@ export function PaneScope({ children }: { children: ReactNode }) {
   const root = useRootStack();
   const [stack] = useState(() => root.share());
   // At once: whoever divides the window anew looks at what is open over it.
-  useLayoutEffect(() => () => stack.popAll(), [stack]);
+  useLayoutEffect(() => () => stack.leave(), [stack]);
   return <RootStackContext value={stack}>{children}</RootStackContext>;
 }

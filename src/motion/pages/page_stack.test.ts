@@ -209,4 +209,11 @@ test('a part of the app closes what it had opened, with all that lies over it, a
   expect(stack.entries.value).toEqual([other]);
   part.popAll();
   expect(stack.entries.value).toEqual([other]);
+
+  const alone = part.open({ ...sheet(), actsAlone: true });
+  const sends = part.open(sheet());
+  sends.guard({ canPop: () => false });
+  part.open(sheet());
+  part.leave();
+  expect(stack.entries.value).toEqual([other, alone, sends]);
 });

@@ -110,7 +110,7 @@ export class PageStack {
   }
 
   /** This stack for a part of the app that may go, and then closes what it had opened. */
-  share(): PageStack {
+  share(): PageStackShare {
     return new PageStackShare(this, this.#back);
   }
 
@@ -291,18 +291,27 @@ class PageStackShare extends PageStack {
 
   override open<T>(route: MotionRoute<T>): PageEntry<T> {
     const entry = this.#whole.open(route);
-    this.#own.add(entry as PageEntry);
+    if (!route.actsAlone) this.#own.add(entry as PageEntry);
     return entry;
   }
 
   override popAll(): void {
-    const { value: open } = this.entries;
-    const lowest = open.findIndex((entry) => this.#own.has(entry));
-    if (lowest >= 0) this.close(open.slice(lowest));
+    this.#popFrom((entry) => this.#own.has(entry));
+  }
+
+  /** The part of the app is gone. What is being sent, or asks before it is given up, goes on without it. */
+  leave(): void {
+    this.#popFrom((entry) => this.#own.has(entry) && entry.canPop);
   }
 
   override close(closing: readonly PageEntry[], result?: unknown): void {
     this.#whole.close(closing, result);
+  }
+
+  #popFrom(isFirst: (entry: PageEntry) => boolean): void {
+    const { value: open } = this.entries;
+    const first = open.findIndex(isFirst);
+    if (first >= 0) this.close(open.slice(first));
   }
 }
 

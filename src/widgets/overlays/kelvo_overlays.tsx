@@ -24,6 +24,8 @@ export interface SheetOptions {
   readonly glassKind?: KelvoGlassKind;
   /** How far above the keyboard a tablet's sheet floats; 120 when absent. */
   readonly padKeyboardGap?: number;
+  /** The sheet stays when the part of the app goes that has opened it: see `MotionRoute`. */
+  readonly actsAlone?: boolean;
 }
 
 const sheetBarrier = { barrierLabel: 'sheet', barrierColor: 'var(--scrim)' };
@@ -43,7 +45,7 @@ export class KelvoOverlays {
   /** Resolves with what the content gives to `page.pop`. */
   showSheet<T = void>(
     build: (page: PageEntry<T>, isPopover: boolean) => ReactNode,
-    { preferPopover, anchor, glassKind = 'sheet', padKeyboardGap }: SheetOptions = {},
+    { preferPopover, anchor, glassKind = 'sheet', padKeyboardGap, actsAlone }: SheetOptions = {},
   ): Promise<T | undefined> {
     if (preferPopover && anchor) {
       const kind = glassKind === 'thick' ? 'thick' : 'regular';
@@ -58,16 +60,15 @@ export class KelvoOverlays {
         ),
       );
     }
-    return this.#stack.push(
-      MotionRoutes.sheet<T>(
-        (page) => (
-          <SheetPane glassKind={glassKind} padKeyboardGap={padKeyboardGap}>
-            {build(page, false)}
-          </SheetPane>
-        ),
-        sheetBarrier,
+    const route = MotionRoutes.sheet<T>(
+      (page) => (
+        <SheetPane glassKind={glassKind} padKeyboardGap={padKeyboardGap}>
+          {build(page, false)}
+        </SheetPane>
       ),
+      sheetBarrier,
     );
+    return this.#stack.push({ ...route, actsAlone });
   }
 
   /** The profile card. `behind` tells whether a further sheet is open over it. */
@@ -102,7 +103,7 @@ export class KelvoOverlays {
 
   /** Asks before something that cannot be undone; the question goes once there is nothing left `atStake`. */
   confirmDanger(text: ConfirmText, atStake?: ValueListenable<boolean>): Promise<boolean> {
-    return this.#ask((page) => <ConfirmAlert page={page} tone="danger" {...text} />, atStake);
+    return this.#ask((page) => <ConfirmAlert page={page} tone="danger" {...text} />, { atStake });
   }
 
   confirmCaution(text: ConfirmText): Promise<boolean> {
@@ -119,7 +120,10 @@ export class KelvoOverlays {
   }
 
   actionAlert(action: AlertAction, text: ActionAlertText): Promise<boolean> {
-    return this.#ask((page) => <ActionAlert page={page} action={action} {...text} />);
+    const build = (page: PageEntry<boolean>) => (
+      <ActionAlert page={page} action={action} {...text} />
+    );
+    return this.#ask(build, { actsAlone: true });
   }
 
   /**
@@ -151,9 +155,9 @@ export class KelvoOverlays {
   /** False also when the member just left. */
   async #ask(
     build: (page: PageEntry<boolean>) => ReactNode,
-    atStake?: ValueListenable<boolean>,
+    { atStake, actsAlone }: { atStake?: ValueListenable<boolean>; actsAlone?: boolean } = {},
   ): Promise<boolean> {
-    const route = MotionRoutes.dialog<boolean>(build, alertBarrier);
+    const route = { ...MotionRoutes.dialog<boolean>(build, alertBarrier), actsAlone };
     const answer = await this.#stack.ask(route, atStake);
     return answer ?? false;
   }

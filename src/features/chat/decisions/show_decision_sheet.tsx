@@ -13,7 +13,7 @@ export async function showDecisionSheet(
   const sheet = new DecisionSheetState(request);
   const end = await overlays.showSheet<DecisionSheetEnd>(
     (page) => <ChatDecisionSheet sheet={sheet} page={page} />,
-    { glassKind: 'thick', padKeyboardGap },
+    { glassKind: 'thick', padKeyboardGap, actsAlone: true },
   );
   sheet.dispose();
   // What was dismissed last can still be brought back when the sheet has closed by itself.

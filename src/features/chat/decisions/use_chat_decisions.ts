@@ -3,10 +3,8 @@ import { useOwned } from '../../../core/use_owned';
 import { useProvider } from '../../../core/use_provider';
 import { useRead } from '../../../core/use_value';
 import * as DataProviders from '../../../data/data_providers';
-import { usePageStack } from '../../../motion/pages/page_context';
 import { useTapPlace } from '../../../motion/use_tap_place';
-import { KelvoOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useOverlayHost } from '../../../widgets/overlays/overlay_context';
+import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useOpenChat } from '../../side_pane/use_open_chat';
 import type { ChatPageSeam } from '../chat_page_seam';
 import { ChatDecisions, type ChatOfDecisions } from './chat_decisions';
@@ -21,9 +19,7 @@ export function useChatDecisions(
   page: ChatPageSeam & { readonly chat: ChatOfDecisions },
 ): ChatDecisions {
   const { channelId } = page;
-  const { metrics } = useOverlayHost();
-  // Not that of the pane: the sheet stays when a tablet is folded.
-  const overlays = new KelvoOverlays(usePageStack(), metrics);
+  const overlays = useOverlays();
   const openChat = useOpenChat();
   const store = useProvider(DataProviders.decisionStore);
   const channels = useProvider(DataProviders.channelRepository);
