@@ -5,8 +5,8 @@ import { startServer } from '../server/start_server';
 const api = await startServer({ port: 0 });
 const vite = await createServer({
   server: {
-    port: Number(process.env.PORT ?? 5180),
-    host: process.env.HOST ?? 'localhost',
+    port: Number(process.env.PORT || 5180),
+    host: process.env.HOST || 'localhost',
     proxy: {
       '^/(api|uploads)/': api.url,
       '/ws/client': { target: api.url, ws: true },

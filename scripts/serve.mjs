@@ -6,7 +6,8 @@ const { ppid } = process;
 
 /** Who cannot have the port is told so at once, not after the build. `orNext`: Vite looks for a free one itself. */
 export async function ensurePort({ orNext = false } = {}) {
-  const { PORT: port = 5180, HOST: host = 'localhost' } = process.env;
+  const port = process.env.PORT || 5180;
+  const host = process.env.HOST || 'localhost';
   // A browser takes either of the last two for `localhost`, and would find there whoever has the port.
   for (const address of [host, '127.0.0.1', '::1']) {
     try {

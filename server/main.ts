@@ -1,11 +1,11 @@
 import { fileURLToPath } from 'node:url';
 import { startServer } from './start_server';
 
-const port = Number(process.env.PORT ?? 5180);
+const port = Number(process.env.PORT || 5180);
 const server = await startServer({
   port,
   // Only this machine, unless somebody wants more.
-  host: process.env.HOST ?? 'localhost',
+  host: process.env.HOST || 'localhost',
   late: Number(process.env.LATE ?? 0),
   staticDir: fileURLToPath(new URL('../dist', import.meta.url)),
 }).catch((error) => {
