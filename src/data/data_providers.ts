@@ -169,7 +169,7 @@ export const messageRepository: Provider<MessageRepository> = provider(
   'messageRepository',
   (ref) => {
     const channels = ref.get(channelRepository);
-    const messages = new MessageRepository(channels, ref.get(restClient));
+    const messages = new MessageRepository(channels, ref.get(restClient), ref.get(steadyReads));
     channels.onRowRemoved = (channelId) => messages.history.exitWindow(channelId);
     return messages;
   },

@@ -1,3 +1,6 @@
+/** As many letters are no chance. */
+const telling = 3;
+
 /**
  * A reply that a page of history brought while it was being written, and what the live link has brought of it since the
  * page was asked for. Either can be ahead of the other, and nothing numbers the pieces: their texts tell where the two
@@ -5,28 +8,28 @@
  */
 export class JoinedReply {
   readonly #page: string;
-  #since: string;
-  /** The page has all of the first piece, or nothing of it. */
-  #first: string;
-  /** How much had come when the page came. A link that is in time has brought no less than the page. */
+  readonly #pieces: string[] = [];
+  /** All of them. */
+  #since = '';
+  /** How much had come when the page came. A link that is in time has brought all that the page has. */
   readonly #before: number;
   /** How much of what came stands in the page, once nothing that comes can change that. */
   #shared?: number;
 
   constructor(page: string, pieces: readonly string[]) {
     this.#page = page;
-    this.#since = pieces.join('');
-    this.#first = pieces.find((piece) => piece !== '') ?? '';
+    for (const piece of pieces) this.add(piece);
     this.#before = this.#since.length;
+    if (this.#before >= telling && page.endsWith(this.#since)) this.#shared = this.#before;
   }
 
   /** With a newer page; the link has not broken meanwhile. */
   withPage(page: string): JoinedReply {
-    return new JoinedReply(page, [this.#first, this.#since.slice(this.#first.length)]);
+    return new JoinedReply(page, this.#pieces);
   }
 
   add(piece: string): void {
-    this.#first ||= piece;
+    this.#pieces.push(piece);
     this.#since += piece;
   }
 
@@ -37,12 +40,15 @@ export class JoinedReply {
   }
 
   #sharedLength(isDone: boolean): number {
-    const [page, since, first] = [this.#page, this.#since, this.#first];
+    const [page, since] = [this.#page, this.#since];
     if (since.startsWith(page)) return page.length;
     if (!isDone && page.includes(since) && this.#tells(since)) return since.length;
-    for (let at = page.indexOf(first); first && at >= 0; at = page.indexOf(first, at + 1)) {
-      const end = page.slice(at);
-      if (since.startsWith(end) && this.#tells(end)) return end.length;
+    // The page ends where a piece does.
+    let length = since.length;
+    for (const piece of this.#pieces.toReversed()) {
+      const end = since.slice(0, length);
+      if (page.endsWith(end) && this.#tells(end)) return length;
+      length -= piece.length;
     }
     return 0;
   }

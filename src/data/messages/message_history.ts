@@ -1,4 +1,5 @@
 import { Message, type MessageCardView } from '../../protocol/message';
+import type { SteadyReads } from '../link/steady_reads';
 import type { CachedChannel } from './channel_cache';
 import type { HeldMessages } from './held_messages';
 import { mergeNewestPage, pageSize } from './page_merge';
@@ -49,12 +50,14 @@ export interface MessageCalls {
 export class MessageHistory {
   readonly #held: HeldMessages;
   readonly #calls: MessageCalls;
+  readonly #reads: Pick<SteadyReads, 'read'>;
   /** By the messages around one, what the live link brought while they were on their way. */
   readonly #sinceOf = new WeakMap<readonly Message[], LiveSince>();
 
-  constructor(held: HeldMessages, calls: MessageCalls) {
+  constructor(held: HeldMessages, calls: MessageCalls, reads: Pick<SteadyReads, 'read'>) {
     this.#held = held;
     this.#calls = calls;
+    this.#reads = reads;
   }
 
   /** With a `scope`: whether what is loaded tells of that session. */
@@ -150,7 +153,8 @@ export class MessageHistory {
 
   /** A page brought the reply half-written: only one that has all of it tells for sure what it says. */
   readEndedReply(channelId: string): void {
-    if (this.isHistoryLoaded(channelId)) void this.refetchHistory(channelId).catch(() => false);
+    if (!this.isHistoryLoaded(channelId)) return;
+    void this.#reads.read(() => this.refetchHistory(channelId));
   }
 
   /** A session that could not be loaded shows what is held of it, and nothing of another one. */

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Message } from '../../protocol/message';
 import {
   ClientMessageUpdatedEnvelope,
@@ -182,7 +182,7 @@ test.each([
 );
 
 test.each(['before', 'after'])(
-  'the history is read once more when a reply has ended %s a page that has half of it',
+  'the history is read once more, until it comes, when a reply has ended %s a page that has half of it',
   async (when) => {
     const { repository, server, patch } = setUp();
     const loading = repository.history.refetchHistory('c');
@@ -190,7 +190,11 @@ test.each(['before', 'after'])(
     if (when === 'before') end();
     await server.next().answer([message('r', 1, { text: '哈哈哈哈', status: 'streaming' })]);
     await loading;
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
     if (when === 'after') end();
+    await server.next().fail();
+    await vi.advanceTimersByTimeAsync(1000);
     await server.next().answer([message('r', 1, { text: '哈哈哈哈哈' })]);
     expect(repository.messagesOf('c')).toMatchObject([{ text: '哈哈哈哈哈', status: 'done' }]);
     expect(server.asked).toEqual([]);

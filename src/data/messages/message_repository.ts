@@ -10,6 +10,7 @@ import type {
   ClientMsgRejectedEnvelope,
   ClientMsgUpdateEnvelope,
 } from '../../protocol/server_envelopes';
+import { SteadyReads } from '../link/steady_reads';
 import { CardUpdates } from './card_updates';
 import type { MessageRecalledBy } from './channel_cache';
 import { HeldMessages, type SessionHooks } from './held_messages';
@@ -61,9 +62,13 @@ export class MessageRepository {
   readonly #previews: MessagePreviews;
   readonly #cards: CardUpdates;
 
-  constructor(previews: MessagePreviews, calls: MessageCalls) {
+  constructor(
+    previews: MessagePreviews,
+    calls: MessageCalls,
+    reads: Pick<SteadyReads, 'read'> = new SteadyReads(),
+  ) {
     this.#previews = previews;
-    this.history = new MessageHistory(this.#held, calls);
+    this.history = new MessageHistory(this.#held, calls, reads);
     this.own = new OwnMessages(this.#held, previews);
     this.#cards = new CardUpdates({
       find: (channelId, messageId) => this.#find(channelId, messageId),
