@@ -269,9 +269,10 @@ describe('an answer', () => {
   });
 
   test.each([
-    ['takes its row away', false, ['b', 'd']],
-    ['is ignored once another was sent', true, ['a', 'b', 'd']],
-  ])('that is taken after all %s', async (_, edited, expected) => {
+    ['takes its row away', '', ['b', 'd']],
+    ['leaves what was written since', 'write', ['a', 'b', 'd']],
+    ['is ignored once another was sent', 'write and send', ['a', 'b', 'd']],
+  ])('that is taken after all %s', async (_, since, expected) => {
     const late = later<string>();
     pick('a');
     send.mockImplementation(async ({ onClientMsgId }) => {
@@ -280,13 +281,12 @@ describe('an answer', () => {
       return frames === 1 ? { offline: false, lateServerId: late.promise } : { offline: true };
     });
     await answer('a');
-    if (edited) {
-      write('a', 'more');
-      await answer('a');
-    }
+    if (since) write('a', 'more');
+    if (since.endsWith('send')) await answer('a');
     late.resolve('s');
     await vi.advanceTimersByTimeAsync(0);
     expect(shown()).toEqual(expected);
+    expect(store.drafts.isFrozen('a')).toBe(since === 'write');
   });
 });
 

@@ -276,7 +276,9 @@ export class DecisionStore extends DecisionLists {
     const wasDismissed = this.dismissals.drop(id);
     const wasListed = this.books.get(channelId)?.remove(id);
     if (wasDismissed || wasListed) this.answeredByMe.add(id);
-    this.drafts.forget(id);
+    // What the member has chosen or written since is not in that answer.
+    if (composeText(decision, handling.draft) === handling.sent?.text) this.drafts.forget(id);
+    else this.drafts.settle(decision, 'answered');
     this.bump(channelId);
   }
 

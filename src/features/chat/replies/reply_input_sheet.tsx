@@ -89,6 +89,7 @@ function AnswerBar({
         placeholder="输入回答…"
         aria-label="回答"
         enterKeyHint="send"
+        readOnly={busy}
         value={text}
         onChange={({ target }) => {
           setText(target.value);
