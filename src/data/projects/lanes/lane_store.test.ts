@@ -288,12 +288,24 @@ test('what takes the room of answered questions was there all along, unlike one 
   client.getTaskLanes.mockResolvedValue(ProjectLaneScreen.fromJson({ needsMe }));
   lanes.show({ view: 'board' });
   await settled();
+  const late = testAnswer<ProjectLanePage>();
+  client.pageProjectTasks.mockReturnValueOnce(late.promise);
+  const more = lanes.needsMe.more();
   client.pageProjectTasks.mockResolvedValue(
     ProjectLanePage.fromJson({ rows: asking('acde'), nextCursor: 'e' }),
   );
   await lanes.needsMe.refresh();
-  expect(lanes.needsMe.rows?.rows.map(({ taskId }) => taskId).join('')).toBe('acde');
+  const shown = () => lanes.needsMe.rows?.rows.map(({ taskId }) => taskId).join('');
+  expect(shown()).toBe('acde');
   expect([...lanes.needsMe.pagedIds]).toEqual(['e']);
+
+  // The next page begins elsewhere by now.
+  client.pageProjectTasks.mockImplementation(async (_, { cursor }) =>
+    ProjectLanePage.fromJson({ rows: asking(cursor === 'e' ? 'f' : 'x') }),
+  );
+  late.resolve(ProjectLanePage.fromJson({ rows: asking('e') }));
+  await more;
+  expect(shown()).toBe('acdef');
 });
 
 test('an older question that is asked late does not push out the last one that was on screen', async () => {

@@ -105,13 +105,21 @@ export class NeedsMeRows {
 
   /** Loads the next page; false only when that failed. */
   async more(): Promise<boolean> {
-    const { client, projectId, closed, late } = this.#board;
-    const { rows } = this;
-    if (!rows?.cursor || rows.loadingMore || closed.aborted) return true;
+    const { closed } = this.#board;
+    const { cursor, loadingMore } = this.rows ?? {};
+    if (!cursor || loadingMore || closed.aborted) return true;
     this.#change((lane) => ({ ...lane, loadingMore: true }));
+    const result = await this.#readAfter(cursor);
+    if (closed.aborted) return true;
+    this.#change((lane) => ({ ...lane, loadingMore: false }));
+    return result === 'overtaken' ? this.more() : result === 'landed';
+  }
+
+  /** Overtaken: the list was loaded again meanwhile, and its next page begins elsewhere. */
+  async #readAfter(cursor: string): Promise<'landed' | 'overtaken' | 'failed'> {
+    const { client, projectId, closed, late } = this.#board;
     const before = this.rows?.rows;
     try {
-      const { cursor } = rows;
       const { answer, since } = await late.ask(
         client.pageProjectTasks(projectId, {
           lane: 'needsMe',
@@ -120,23 +128,19 @@ export class NeedsMeRows {
           signal: closed,
         }),
       );
-      if (closed.aborted) return true;
+      if (closed.aborted) return 'landed';
       this.#board.takeRefs(answer.refs);
       const page = { ...answer, rows: answer.rows.filter(({ taskId }) => !since.has(taskId)) };
-      // Else the list was loaded again meanwhile, and its next page begins elsewhere.
-      if (this.rows?.cursor !== cursor) return true;
+      if (this.rows?.cursor !== cursor) return 'overtaken';
       const known = new Set(before?.map(({ taskId }) => taskId));
       for (const { taskId } of page.rows) if (!known.has(taskId)) this.pagedIds.add(taskId);
       this.#change((lane) => withPage(lane, page));
-      return true;
+      return 'landed';
     } catch (error) {
-      if (closed.aborted) return true;
-      if (!isInvalidCursor(error)) return false;
+      if (!isInvalidCursor(error)) return 'failed';
       if (this.#board.shown?.query.view === 'board') this.#board.reload(new Set());
       else void this.refresh();
-      return true;
-    } finally {
-      if (!closed.aborted) this.#change((lane) => ({ ...lane, loadingMore: false }));
+      return 'landed';
     }
   }
 
