@@ -1,4 +1,4 @@
-/** As many letters are no chance. */
+/** So many letters at the same place are hardly a chance. */
 const telling = 3;
 
 /**
