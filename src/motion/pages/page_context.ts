@@ -34,12 +34,19 @@ export function useIsPageShown(): () => boolean {
   return useContext(PageShownContext);
 }
 
-/** Keeps the page that the view is on from being left while `canPop` is false. */
+/**
+ * Keeps the page that the view is on from being left while `canPop` is false. Without `onRefused` nothing leads out of it
+ * then, as while it is sending something.
+ */
 export function usePopGuard(canPop: boolean, onRefused?: () => void): void {
   const page = usePage();
   const guard = useEffectEvent(() => canPop);
   const refused = useEffectEvent(() => onRefused?.());
-  useEffect(() => page?.guard({ canPop: () => guard(), onRefused: () => refused() }), [page]);
+  const leadsOut = onRefused !== undefined;
+  useEffect(
+    () => page?.guard({ canPop: () => guard(), onRefused: leadsOut ? () => refused() : undefined }),
+    [page, leadsOut],
+  );
 }
 
 function present(stack: PageStack | undefined): PageStack {

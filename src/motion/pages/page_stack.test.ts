@@ -213,7 +213,7 @@ test('a part of the app closes what it had opened, with all that lies over it, a
   const alone = part.open({ ...sheet(), actsAlone: true });
   const sends = part.open(sheet());
   sends.guard({ canPop: () => false });
-  part.open(sheet());
+  part.open(sheet()).guard({ canPop: () => false, onRefused: () => {} });
   part.leave();
   expect(stack.entries.value).toEqual([other, alone, sends]);
 });

@@ -13,8 +13,8 @@ export interface BackKey {
 /** Something on a page that may keep it from being closed. */
 export interface PopGuard {
   canPop(): boolean;
-  /** The member tried to leave, and this guard said no. */
-  onRefused?(): void;
+  /** The member tried to leave, and this guard said no. Without it, there is no way out now. */
+  readonly onRefused?: () => void;
 }
 
 /** A pushed route: the handle by which its own views, and whoever opened it, close it. */
@@ -54,6 +54,11 @@ export class PageEntry<T = unknown> {
   /** Whether `maybePop` would close it. */
   get canPop(): boolean {
     return [...this.#guards].every((guard) => guard.canPop());
+  }
+
+  /** Whether there is no way out of it now, as while it is sending something. */
+  get isLocked(): boolean {
+    return [...this.#guards].some((guard) => !guard.canPop() && !guard.onRefused);
   }
 
   /** Closes the page, whatever its guards say. Does nothing when it is closed already. */
@@ -299,9 +304,9 @@ class PageStackShare extends PageStack {
     this.#popFrom((entry) => this.#own.has(entry));
   }
 
-  /** The part of the app is gone. What is being sent, or asks before it is given up, goes on without it. */
+  /** The part of the app is gone. What is being sent goes on without it. */
   leave(): void {
-    this.#popFrom((entry) => this.#own.has(entry) && entry.canPop);
+    this.#popFrom((entry) => this.#own.has(entry) && !entry.isLocked);
   }
 
   override close(closing: readonly PageEntry[], result?: unknown): void {

@@ -30,7 +30,7 @@ export function useGiveUpGuard({
     };
   }, [asks, mayAsk]);
   const ask = async () => {
-    if (busy || asks.value) return;
+    if (asks.value) return;
     asks.value = true;
     const agreed = await overlays.confirmDanger(giveUpQuestion, asks);
     asks.value = false;
@@ -38,5 +38,6 @@ export function useGiveUpGuard({
     onGiveUp?.();
     page?.pop();
   };
-  usePopGuard(!busy && !atStake, () => void ask());
+  usePopGuard(!atStake, () => void ask());
+  usePopGuard(!busy);
 }

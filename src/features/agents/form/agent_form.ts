@@ -82,6 +82,8 @@ const newAgent: AgentFormState = {
   submitting: false,
 };
 
+const uploadFailed = '头像上传失败';
+
 interface PictureUpload {
   readonly file: Blob;
   readonly answer: Promise<{ readonly url: string }>;
@@ -282,7 +284,7 @@ export class AgentForm {
   async #resumeUpload(): Promise<void> {
     const upload = uploads.get(this.#uploadId);
     const failure = upload && !this.#disposed && (await this.#awaitPicture(upload));
-    if (failure) this.#set({ serverError: failure });
+    if (failure) this.#set({ serverError: uploadFailed });
   }
 
   /** Answers with what went wrong. */
@@ -294,19 +296,20 @@ export class AgentForm {
     const { chosenPicture: before } = this.state.value;
     const chosenPicture = URL.createObjectURL(file);
     this.#pictures.push(chosenPicture);
-    this.#set({ chosenPicture, uploading: true });
+    this.#set({ chosenPicture, uploading: true, serverError: undefined });
     try {
       const { url: avatar } = await answer;
       if (!isAwaited()) return undefined;
+      uploads.delete(this.#uploadId);
       this.#set({ uploading: false, waitsForAvatar: false });
       this.#choose({ avatar });
       return undefined;
     } catch (error) {
-      if (!isAwaited()) return undefined;
+      // Who has closed the form is told when it is open again.
+      if (!isAwaited() || this.#disposed) return undefined;
+      uploads.delete(this.#uploadId);
       this.#set({ chosenPicture: before, uploading: false, waitsForAvatar: false });
-      return error instanceof KelvoApiError ? FailText.reason(error) : '头像上传失败';
-    } finally {
-      if (isAwaited()) uploads.delete(this.#uploadId);
+      return error instanceof KelvoApiError ? FailText.reason(error) : uploadFailed;
     }
   }
 

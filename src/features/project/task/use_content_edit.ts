@@ -117,11 +117,11 @@ export function useContentEdit(
   };
   const leave = async () => {
     // What is on its way to the server can't be given up any more, and the answer may never come.
-    const isSaving = () => controller.isBegun('content');
-    if (!isSaving() || !edit?.isSent) {
+    const isSaving = controller.isBegun('content');
+    if (!isSaving || !edit?.isSent) {
       const button = back();
       if (!button || !(await mayDiscard(button))) return;
-      if (isSaving()) edit?.dropUnsent();
+      if (isSaving) edit?.dropUnsent();
       else end();
     }
     page?.pop();
