@@ -308,6 +308,20 @@ test('what takes the room of answered questions was there all along, unlike one 
   expect(shown()).toBe('acdef');
 });
 
+test('steady news keeps no question away, however slow the answers are', async () => {
+  const needsMe = { key: 'needsMe', rows: [] };
+  client.getTaskLanes.mockResolvedValue(ProjectLaneScreen.fromJson({ needsMe }));
+  lanes.show({ view: 'board' });
+  await settled();
+  const first = testAnswer<ProjectLanePage>();
+  client.pageProjectTasks.mockReturnValueOnce(first.promise).mockReturnValue(new Promise(() => {}));
+  for (let news = 0; news < 3; news++) void lanes.needsMe.refresh();
+  const question = { ...task('a'), status: 'in_progress', waitingInput: true };
+  first.resolve(ProjectLanePage.fromJson({ rows: [question] }));
+  await settled();
+  expect(lanes.needsMe.rows?.rows).toHaveLength(1);
+});
+
 test('an older question that is asked late does not push out the last one that was on screen', async () => {
   let asked = 'bcdefghijklm';
   const first = (length: number) => ({

@@ -21,7 +21,8 @@ export class NeedsMeRows {
   readonly #board: LaneBoard;
   /** Undefined until a board has told of them. */
   #rows: ProjectLaneRows | undefined;
-  #refreshing: AbortController | undefined;
+  /** The reads on their way, the oldest first. */
+  readonly #reads = new Set<AbortController>();
   /** The number of the request whose answer is shown, of the last one, and of the last change that may lack there. */
   #shownSeq = 0;
   #askedSeq = 0;
@@ -38,7 +39,7 @@ export class NeedsMeRows {
   /** A board has come, with or without such tasks; it was asked for under this number. */
   land(rows: ProjectLaneRows | undefined, seq: number): void {
     if (seq < this.#askedSeq) return;
-    this.#refreshing?.abort();
+    for (const read of this.#reads) read.abort();
     this.#shownSeq = seq;
     if (rows) this.#noteMovedUp(rows);
     this.#rows = rows ?? laneRows({ key: 'needsMe' });
@@ -71,10 +72,11 @@ export class NeedsMeRows {
     this.markOutdated();
     const { client, projectId, closed, late } = this.#board;
     if (!this.#rows || closed.aborted) return;
-    this.#refreshing?.abort();
-    const request = new AbortController();
-    this.#refreshing = request;
-    const signal = AbortSignal.any([closed, request.signal]);
+    // The oldest may come: else steady news would keep every answer away.
+    for (const later of [...this.#reads].slice(1)) later.abort();
+    const own = new AbortController();
+    this.#reads.add(own);
+    const signal = AbortSignal.any([closed, own.signal]);
     const read = (length: number) => {
       const limit = Math.min(mostRefreshed, Math.max(pageLength, length));
       return late.ask(client.pageProjectTasks(projectId, { lane: 'needsMe', limit, signal }));
@@ -82,11 +84,12 @@ export class NeedsMeRows {
     const { length } = this.#rows.rows;
     const seq = this.#board.nextSeq();
     this.#askedSeq = seq;
+    const isOver = () => signal.aborted || seq < this.#shownSeq;
     try {
       let reply = await read(length);
       const pushed = pushedOff(this.#rows, reply.answer).length;
-      if (pushed > 0 && !signal.aborted) reply = await read(length + pushed);
-      if (signal.aborted) return;
+      if (pushed > 0 && !isOver()) reply = await read(length + pushed);
+      if (isOver()) return;
       const { answer: page, since } = reply;
       this.#board.takeRefs(page.refs);
       this.#shownSeq = seq;
@@ -99,7 +102,9 @@ export class NeedsMeRows {
         }),
       );
     } catch {
-      if (!signal.aborted) this.#board.tryLater();
+      if (!isOver()) this.#board.tryLater();
+    } finally {
+      this.#reads.delete(own);
     }
   }
 
