@@ -29,7 +29,7 @@ export class CachedChannel {
   breaks = 0;
   /** The newest page on its way; resolves with whether it was taken. */
   newestLoad?: Promise<boolean>;
-  /** Counts those loads: only the last one counts. */
+  /** Counts those loads that have not failed: only the last one's page is taken. */
   newestTurn = 0;
   loadingOlder = false;
   loadingNewer = false;

@@ -1,5 +1,5 @@
 /** So many letters at the same place are hardly a chance. */
-const telling = 3;
+const telling = 4;
 
 /**
  * A reply that a page of history brought while it was being written, and what the live link has brought of it since the
@@ -11,16 +11,17 @@ export class JoinedReply {
   readonly #pieces: string[] = [];
   /** All of them. */
   #since = '';
-  /** How much had come when the page came. A link that is in time has brought all that the page has. */
-  readonly #before: number;
+  /** How much of what had come when the page came stands at its end: all that it can have if the link is in time. */
+  readonly #inTime: number;
   /** How much of what came stands in the page, once nothing that comes can change that. */
   #shared?: number;
 
   constructor(page: string, pieces: readonly string[]) {
     this.#page = page;
     for (const piece of pieces) this.add(piece);
-    this.#before = this.#since.length;
-    if (this.#before >= telling && page.endsWith(this.#since)) this.#shared = this.#before;
+    this.#inTime = this.#atEnd(() => true);
+    const isAll = this.#inTime === this.#since.length;
+    if (isAll && this.#inTime >= telling) this.#shared = this.#inTime;
   }
 
   /** With a newer page; the link has not broken meanwhile. */
@@ -42,21 +43,32 @@ export class JoinedReply {
   #sharedLength(isDone: boolean): number {
     const [page, since] = [this.#page, this.#since];
     if (since.startsWith(page)) return page.length;
-    if (!isDone && page.includes(since) && this.#tells(since)) return since.length;
-    // The page ends where a piece does.
-    let length = since.length;
+    // A few letters wait until more tell where they belong.
+    const isFew = since.length < telling;
+    const isInside = page.includes(since) && (isFew || this.#tells(since));
+    if (!isDone && (isInside || page.startsWith(since))) return since.length;
+    return Math.max(
+      this.#inTime,
+      this.#atEnd((end) => this.#tells(end)),
+    );
+  }
+
+  /** How much of what came the page ends with. It ends where a piece does. */
+  #atEnd(isSure: (end: string) => boolean): number {
+    let length = this.#since.length;
     for (const piece of this.#pieces.toReversed()) {
-      const end = since.slice(0, length);
-      if (page.endsWith(end) && this.#tells(end)) return length;
+      const end = this.#since.slice(0, length);
+      if (this.#page.endsWith(end) && isSure(end)) return length;
       length -= piece.length;
     }
     return 0;
   }
 
-  /** Whether it is no chance that the page has this text, too: equal rows of a table, say, may well be new ones. */
+  /** Whether the page must have this text already: after the same letters, equal rows of a table may well be new ones. */
   #tells(text: string): boolean {
-    const page = this.#page;
-    if (text.length <= this.#before || page.indexOf(text) === page.lastIndexOf(text)) return true;
-    return (page.split(text).length - 1) * text.length < page.length / 4;
+    const next = text.slice(this.#inTime);
+    // It stands at the end in any case.
+    const before = (this.#page + next).slice(0, -1);
+    return !before.includes(this.#page.slice(-telling) + next);
   }
 }

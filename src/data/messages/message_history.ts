@@ -84,7 +84,7 @@ export class MessageHistory {
 
   /**
    * Loads the newest page of the chat's present session; whether it was taken. A newer load takes
-   * the place of one that still runs, and both end with it. Fails with the server's error.
+   * the place of one that still runs, unless it fails first. Fails with the server's error.
    */
   refetchHistory(channelId: string): Promise<boolean> {
     const channel = this.#held.cache.touch(channelId);
@@ -109,6 +109,8 @@ export class MessageHistory {
       return this.refetchHistory(channelId);
     }
     if ('error' in page) {
+      // The load before it may still run, and counts again.
+      channel.newestTurn--;
       if (!channel.loaded) this.#keepToScope(channelId, channel);
       throw page.error;
     }

@@ -181,6 +181,16 @@ test.each([
   },
 );
 
+test('a reply that a page brought half-written only grows, however many equal rows follow', async () => {
+  const { repository, patch, load } = setUp();
+  const table = (rows: number) => `表：\n${'| 无 |\n'.repeat(rows)}`;
+  await load([message('r', 1, { text: table(2), status: 'streaming' })]);
+  for (let rows = 3; rows < 7; rows++) {
+    patch({ seq: rows, text: '| 无 |\n' });
+    expect(repository.messagesOf('c')[0]?.text).toBe(table(rows));
+  }
+});
+
 test.each(['before', 'after'])(
   'the history is read once more, until it comes, when a reply has ended %s a page that has half of it',
   async (when) => {
@@ -315,6 +325,16 @@ test('of two loads the newer one counts, and both end with it', async () => {
   expect(shown()).toBe('');
   await current.answer([message('new', 2)]);
   expect([await first, await second, shown()]).toEqual([true, true, 'new']);
+});
+
+test('the older of two loads counts once the newer one has failed', async () => {
+  const { repository, server, shown } = setUp();
+  const first = repository.history.refetchHistory('c');
+  const second = repository.history.refetchHistory('c').catch(() => 'failed');
+  const [old, current] = [server.next(), server.next()];
+  await current.fail();
+  await old.answer([message('m1', 1)]);
+  expect([await first, await second, shown()]).toEqual([true, 'failed', 'm1']);
 });
 
 test.each([
