@@ -128,7 +128,10 @@ export class UnsentMessages {
 
   /** There is a new link. Gives the chats with messages that may have arrived without an answer. */
   noteNewLink(): ReadonlySet<string> {
-    const unsure = [...this.#byLocalId.values()].filter(({ sentAt }) => sentAt !== undefined);
+    const unsure = [...this.#byLocalId.values()].filter(
+      // A kept one that has failed may never arrive, and nobody drops it: it is looked for where history loads anyway.
+      ({ sentAt, isKept, state }) => sentAt !== undefined && !(isKept && state === 'failed'),
+    );
     for (const { echo, state } of unsure) {
       if (state === 'sending') this.change(echo.id, { isLeft: true });
     }
