@@ -243,6 +243,29 @@ test('a text is saved without its page, too: a failure is told, and what was wri
   expect(await body.inputValue()).toBe('竖版');
 });
 
+test('who gives up what they wrote, while the server refuses it, does not undo the newer text next time', async () => {
+  const { next } = seedTask('立春');
+  const page = await app.open();
+  await openTask(page, next, '立春');
+  await page.getByTestId('task-content-edit').tap();
+  const title = page.getByTestId('task-content-title');
+  await title.fill('横幅');
+  const letServerAnswer = app.server.faults.stall('PATCH /api/tasks/:taskId');
+  await page.getByTestId('task-content-save').tap();
+  await title.fill('横幅两条');
+  await page.goBack();
+  const discard = page.getByTestId('task-content-discard');
+  await discard.waitFor();
+  Object.assign(next, { content: '竖版', contentRev: 1 });
+  letServerAnswer();
+  await page.getByTestId('task-content-error').waitFor();
+  await discard.tap();
+  await status(page).waitFor({ state: 'detached' });
+  await page.getByText(next.title, { exact: true }).last().tap();
+  await page.getByTestId('task-content-edit').tap();
+  expect(await page.getByTestId('task-content-body').inputValue()).toBe('竖版');
+});
+
 test('a text that came too late can be saved once the task is sent back', async () => {
   const { world } = app.server;
   const { next } = seedTask('重阳');

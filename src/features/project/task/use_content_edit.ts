@@ -117,11 +117,12 @@ export function useContentEdit(
   };
   const leave = async () => {
     // What is on its way to the server can't be given up any more, and the answer may never come.
-    const isSaving = controller.isBegun('content');
-    if (!isSaving || !edit?.isSent) {
+    const isSaving = () => controller.isBegun('content');
+    if (!isSaving() || !edit?.isSent) {
       const button = back();
       if (!button || !(await mayDiscard(button))) return;
-      if (isSaving) edit?.dropUnsent();
+      // The server may have answered before the member did.
+      if (isSaving()) edit?.dropUnsent();
       else end();
     }
     page?.pop();
@@ -138,7 +139,12 @@ export function useContentEdit(
       const patch = isShown() && current.current === edit ? edit.checked() : undefined;
       if (!patch) return;
       const result = await actions.saveContent(patch);
-      if (!isShown()) return result.kind === 'saved' ? forgetSaved(result.task) : tellFailure();
+      if (!isShown()) {
+        if (result.kind === 'saved') return forgetSaved(result.task);
+        // The newer text can be this one: it had arrived before, and the answer was lost.
+        const newer = result.kind === 'stale' ? result.stale.task : undefined;
+        return newer && isIn(newer, { ...newer, ...patch }) ? forgetSaved(newer) : tellFailure();
+      }
       if (current.current !== edit) return;
       if (result.kind === 'stale') {
         // What was typed stays, so that it can at least be copied.
