@@ -33,9 +33,15 @@ function withoutEnds(text: string): string {
     .replace(endOfLink, '$1');
 }
 
-/** The cells one after the other. Only a table has a line below its head, or one row after another. */
+/** Only a table has a line below its head, or one row after another. */
+const table = /\|\s*:?---|\|\s+\|/;
+/** One that was cut in its head begins a paragraph, unlike the pipes between commands. */
+const cutTable = /(?:^|\s\s)\|(?:[^|]+\|){3}/;
+
+/** The cells one after the other. */
 function tableAsText(text: string): string {
-  if (!/\|\s*:?---|\|\s+\|/.test(text)) return text;
+  const isCut = text.endsWith('…') && cutTable.test(text);
+  if (!isCut && !table.test(text)) return text;
   const cells = text.replace(/[\s|:-]+/g, (gap) => (gap.includes('|') ? ' ' : gap));
   return cells.trim();
 }
