@@ -86,6 +86,14 @@ describe('a load', () => {
     expect([ids(contacts.orgs), ids(contacts.myAgents)]).toEqual([['o'], ['bot']]);
   });
 
+  test('knows of a change from before the contacts were looked at', async () => {
+    contacts.primeOrgs([org('o', { memberCount: 1 })]);
+    client.listMyOrgs.mockResolvedValueOnce([org('o', { memberCount: 2 })]);
+    await contacts.refreshOrgs();
+    await contacts.ensureLoaded();
+    expect(contacts.orgs[0]?.memberCount).toBe(2);
+  });
+
   test('does without agents, but not without organisations', async () => {
     client.fetchMyAgentsPage.mockRejectedValue(KelvoApiError.noReply());
     client.listMyOrgs.mockRejectedValueOnce(KelvoApiError.noReply());

@@ -187,10 +187,13 @@ export class ContactsRepository {
 
   /** After a change of an organisation's members; fails with the server's error. */
   async refreshOrgs(): Promise<void> {
-    if ((!this.#loaded && this.#walks.isEmpty) || !this.#currentMemberId()) return;
+    const isUsed = this.#loaded || this.#primedOrgs !== undefined || !this.#walks.isEmpty;
+    if (!isUsed || !this.#currentMemberId()) return;
     const signIn = this.#signIn;
     const orgs = await this.#client.listMyOrgs();
     if (signIn !== this.#signIn) return;
+    // The contacts tab may open only later, and begins with these.
+    this.#primedOrgs = orgs;
     this.#orgs = orgs.filter(isAlive);
     this.changes.emit();
   }
