@@ -23,6 +23,8 @@ const device = (deviceId: string, lastSeenAt: number, online = true) =>
 const offered = (id: string) => PlatformModelPublicView.of({ id, name: id });
 const failure = (status: number, error: string) => new KelvoApiError({ status, error });
 
+const uploads = new Map();
+
 function formFor(agent?: AgentArchiveView, texts = new Map<string, string>()) {
   const client = {
     listDevices: vi.fn(async () => [device('d1', 1)]),
@@ -37,7 +39,16 @@ function formFor(agent?: AgentArchiveView, texts = new Map<string, string>()) {
   const kept = testKeptEdits(texts);
   const close = vi.fn();
   const isSignedIn = vi.fn(() => true);
-  const form = new AgentForm({ cell, memberId: 'u', isSignedIn, client, agents, kept, close });
+  const form = new AgentForm({
+    cell,
+    memberId: 'u',
+    isSignedIn,
+    client,
+    agents,
+    kept,
+    uploads,
+    close,
+  });
   return { form, client, agents, save, close, texts, isSignedIn };
 }
 

@@ -1,8 +1,10 @@
 import * as FailText from '../../../core/fail_text';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
+import { type Provider, provider } from '../../../core/providers';
 import type { NewAgents } from '../../../data/agents/new_agents';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
+import { onSignOut } from '../../../data/data_providers';
 import { isOther, type KeptEdits } from '../../../data/kept_edits';
 import {
   type AgentArchiveView,
@@ -33,6 +35,7 @@ interface AgentFormSetup {
   };
   readonly agents: Pick<NewAgents, 'make'>;
   readonly kept: Pick<KeptEdits, 'resume' | 'keep' | 'forgetAll'>;
+  readonly uploads: PictureUploads;
   /** Closes the form, with what to tell the member if the server has made or changed the agent. */
   readonly close: (done?: string) => void;
 }
@@ -90,7 +93,13 @@ interface PictureUpload {
 }
 
 /** Pictures on their way to the server. Each is for the form that was opened last for its agent. */
-const uploads = new Map<string, PictureUpload>();
+type PictureUploads = Map<string, PictureUpload>;
+
+export const pictureUploads: Provider<PictureUploads> = provider('pictureUploads', (ref) => {
+  const uploads: PictureUploads = new Map();
+  onSignOut(ref, () => uploads.clear());
+  return uploads;
+});
 
 /** What the member enters about an agent, and how it reaches the server. All of it outlives the page. */
 export class AgentForm {
@@ -188,7 +197,7 @@ export class AgentForm {
   /** What was entered does not come back. */
   forget(): void {
     this.#settled = true;
-    uploads.delete(this.#uploadId);
+    this.#setup.uploads.delete(this.#keptId('choices'));
     for (const part of [...typedFields, 'choices'] as const) {
       this.#setup.kept.forgetAll(this.#keptId(part));
     }
@@ -282,7 +291,7 @@ export class AgentForm {
 
   /** The form can be closed and opened again before a picture has arrived. */
   async #resumeUpload(): Promise<void> {
-    const upload = uploads.get(this.#uploadId);
+    const upload = this.#setup.uploads.get(this.#keptId('choices'));
     const failure = upload && !this.#disposed && (await this.#awaitPicture(upload));
     if (failure) this.#set({ serverError: uploadFailed });
   }
@@ -290,9 +299,11 @@ export class AgentForm {
   /** Answers with what went wrong. */
   async #awaitPicture({ file, answer }: PictureUpload): Promise<string | undefined> {
     const upload = { file, answer };
-    uploads.set(this.#uploadId, upload);
-    // Not once the form was sent or given up, or opened anew.
-    const isAwaited = () => uploads.get(this.#uploadId) === upload;
+    const { uploads } = this.#setup;
+    const id = this.#keptId('choices');
+    uploads.set(id, upload);
+    // Not once the form was sent or given up, or opened anew, nor after a sign-out.
+    const isAwaited = () => uploads.get(id) === upload;
     const { chosenPicture: before } = this.state.value;
     const chosenPicture = URL.createObjectURL(file);
     this.#pictures.push(chosenPicture);
@@ -300,14 +311,14 @@ export class AgentForm {
     try {
       const { url: avatar } = await answer;
       if (!isAwaited()) return undefined;
-      uploads.delete(this.#uploadId);
+      uploads.delete(id);
       this.#set({ uploading: false, waitsForAvatar: false });
       this.#choose({ avatar });
       return undefined;
     } catch (error) {
       // Who has closed the form is told when it is open again.
       if (!isAwaited() || this.#disposed) return undefined;
-      uploads.delete(this.#uploadId);
+      uploads.delete(id);
       this.#set({ chosenPicture: before, uploading: false, waitsForAvatar: false });
       return error instanceof KelvoApiError ? FailText.reason(error) : uploadFailed;
     }
@@ -356,10 +367,6 @@ export class AgentForm {
   get #choicesBasis(): string {
     const { avatar, model, thinkingLevel } = this.#initial;
     return JSON.stringify([avatar, model?.modelRef, thinkingLevel]);
-  }
-
-  get #uploadId(): string {
-    return `${this.#setup.memberId} ${this.#keptId('choices')}`;
   }
 
   /** Not the one under which the page for an agent's prompt keeps what is typed there. */

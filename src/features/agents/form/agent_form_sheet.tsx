@@ -15,7 +15,7 @@ import { enterGoesOn } from '../../../widgets/keyboard/form_keyboard';
 import { useToast } from '../../../widgets/overlays/overlay_context';
 import type { AgentArchiveCell } from '../archive/agent_archive_cell';
 import { AgentAvatarField } from './agent_avatar_field';
-import { AgentForm } from './agent_form';
+import { AgentForm, pictureUploads } from './agent_form';
 import { AgentFormChoice, type ChoiceName, choiceTitles } from './agent_form_choices';
 import { AvatarPending, NameSection, PromptSection, RunSection } from './agent_form_sections';
 
@@ -93,6 +93,7 @@ function useForm(cell: AgentArchiveCell | undefined): AgentForm {
   const contacts = useProvider(DataProviders.contactsRepository);
   const resync = useProvider(DataProviders.resyncCoordinator);
   const kept = useProvider(keptEdits);
+  const uploads = useProvider(pictureUploads);
   const toast = useToast();
   const form = useOwned(() => {
     const { memberId = '' } = auth.value;
@@ -103,6 +104,7 @@ function useForm(cell: AgentArchiveCell | undefined): AgentForm {
       client,
       agents,
       kept,
+      uploads,
       close: (done) => {
         if (done) {
           toast.show('check', done);
