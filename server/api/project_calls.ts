@@ -295,7 +295,9 @@ function todayOf(tasks: readonly Task[], viewerId: string, dayStart: number) {
       question?.targetId === viewerId ? now - Math.max(question.since, dayStart) : [],
     ),
   ];
-  const answered = coordinatorAnswers(tasks, dayStart);
+  const answered = coordinatorAnswers(tasks, dayStart).filter(
+    ({ targetId }) => targetId === viewerId,
+  );
   return {
     dayStart,
     at: now,

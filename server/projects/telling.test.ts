@@ -51,7 +51,11 @@ it('tells the project when a question is answered, once', async () => {
   demo.received.length = 0;
   expect((await demo.call('POST', path, { optionIndex: 1 })).status).toBe(200);
   const change = await demo.next('project.changed');
-  expect(change).toMatchObject({ reason: 'task_changed', taskIds: [task?.taskId] });
+  expect(change).toMatchObject({
+    reason: 'task_changed',
+    taskIds: [task?.taskId],
+    today: true,
+  });
   expect((await waiting()).waitingMe).toBe(before - 1);
   const { status, body } = await demo.call('POST', path, { optionIndex: 0 });
   expect([status, body.code]).toEqual([400, 'PROJECT_INVALID']);

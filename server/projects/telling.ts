@@ -6,6 +6,14 @@ import { blockersOf, countsOf, missionCountsOf, tasksOf, tasksOfMission } from '
 
 /** Events that the groups of a project hear of. */
 const TOLD_IN_CHAT = ['created', 'completed', 'cancelled', 'inputRequested', 'execAlert'];
+/** Events that a member's day counts. */
+const PART_OF_TODAY = [
+  'completed',
+  'inputRequested',
+  'inputEscalated',
+  'inputReplied',
+  'overLimit',
+];
 
 interface Change {
   readonly reason: string;
@@ -33,7 +41,7 @@ export function tellProject(world: World, projectId: string, change: Change): vo
       taskCounts: countsOf(tasksOf(world, projectId)),
       missionCounts: missionCountsOf(world, projectId),
       countsAt: Date.now(),
-      today: tasks.some((task) => task.status === 'done'),
+      today: tasks.some((task) => PART_OF_TODAY.includes(task.events.at(-1)?.event ?? '')),
     }),
   });
 }

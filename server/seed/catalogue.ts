@@ -85,8 +85,8 @@ export function seedCatalogue(world: World): void {
       kind: 'recurring',
       text: '整理昨天的讨论，发到群里',
       cron: '0 9 * * 1-5',
-      nextRunAtMs: now + 20 * HOUR,
-      lastRunAtMs: now - 4 * HOUR,
+      nextRunAtMs: workingDayAtNine(1),
+      lastRunAtMs: workingDayAtNine(-1),
       createdAtMs: now - 900 * HOUR,
     },
     {
@@ -112,4 +112,15 @@ export function seedCatalogue(world: World): void {
   const settings = { modelId: 'finch-pro', name: 'Finch Pro', reasoning: true, vendorId: 'finch' };
   const models = new Map([['upm_1', { id: 'upm_1', settings }]]);
   world.providers.set(provider.id, { ...provider, models });
+}
+
+/** The coming one, or with a `step` of -1 the last. */
+function workingDayAtNine(step: 1 | -1): number {
+  const time = new Date();
+  const now = time.getTime();
+  time.setHours(9, 0, 0, 0);
+  while ((time.getTime() - now) * step <= 0 || time.getDay() % 6 === 0) {
+    time.setDate(time.getDate() + step);
+  }
+  return time.getTime();
 }
