@@ -329,10 +329,13 @@ test('messages that pour in while the member scrolls leave a list that is whole 
     if (i % 5 === 0) await page.mouse.wheel(0, i < 50 ? 300 : -320);
     await page.waitForTimeout(20);
   }
-  await page.mouse.wheel(0, -10_000);
   const pinned = listedChannels(app.server.world, me).filter(isPinned).length;
   await expect
-    .poll(async () => (await order(page)).slice(pinned, pinned + 8))
+    .poll(async () => {
+      // A list that keeps its place for a new row ends the way that the wheel has begun.
+      await page.mouse.wheel(0, -10_000);
+      return (await order(page)).slice(pinned, pinned + 8);
+    })
     .toEqual(
       chats()
         .slice(0, 8)

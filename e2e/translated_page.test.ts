@@ -76,7 +76,10 @@ test('on a translated page, the message field shows what was typed, also beside 
   const field = page.getByPlaceholder('发消息…');
   await field.tap();
   await page.keyboard.type('明天 @周');
-  await page.getByRole('group', { name: '提及' }).getByRole('button', { name: '周宁' }).tap();
+  await page
+    .getByRole('group', { name: '提及' })
+    .getByRole('button', { name: /周\W*宁/ })
+    .tap();
   await page.keyboard.type('三点见');
   // It is translated later than what stands there by now.
   post(world, chat, world.user('usr_shen'), { text: '好的' });

@@ -100,6 +100,8 @@ async function openApp(
     if (message.text().includes('Content Security Policy')) errors.push(message.text());
   });
   onTestFinished(async () => {
+    // On a slow machine, files can still be asked for.
+    await page.unrouteAll({ behavior: 'ignoreErrors' });
     await context.close();
     expect(errors).toEqual([]);
   });
