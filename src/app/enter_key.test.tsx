@@ -2,6 +2,8 @@ import { type ReactNode, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { ValueNotifier } from '../core/notifier';
+import { override, ProviderContainer } from '../core/providers';
+import { authBootstrap } from '../data/data_providers';
 import { ChatReplyInputSheet } from '../features/chat/replies/reply_input_sheet';
 import { ProjectAnswerDraft } from '../features/project/needs_me/answer_draft';
 import { ProjectAnswerFace } from '../features/project/needs_me/project_answer_face';
@@ -82,7 +84,8 @@ const fields: Readonly<Record<string, ReactNode>> = {
 test.each(Object.entries(fields))(
   'while a word is open, Enter chooses it for an input method, and else does its work: %s',
   async (_, view) => {
-    const { screen } = await showOverlayApp(view);
+    const container = new ProviderContainer([override(authBootstrap, undefined)]);
+    const { screen } = await showOverlayApp(view, container);
     const field = screen.getByRole('textbox').first().element() as HTMLInputElement;
     const isDone = () => act.mock.calls.length > 0 || document.activeElement !== field;
     const press = (windowsVirtualKeyCode: number) =>

@@ -45,7 +45,7 @@ export interface ProjectBindLite {
   projectName: string;
 }
 
-type GroupTexts = Pick<ChannelSummary, 'name' | 'announcement' | 'announcementTs'>;
+export type GroupTexts = Pick<ChannelSummary, 'name' | 'announcement' | 'announcementTs'>;
 
 /**
  * The member's conversation list in memory: one immutable row a channel, with the unread badge,

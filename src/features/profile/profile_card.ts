@@ -13,6 +13,8 @@ import { displayNameOf, type ProfileController, type ProfileHumanData } from './
 /** The screen that the card was opened from, where some of its actions end. */
 export interface ProfileOpener {
   isShown(): boolean;
+  /** Whether the member who opened it still is. */
+  isSignedIn(): boolean;
   isInSight(): boolean;
   openChat(chat: { channelId: string; title: string }): void;
   openArchive(agentId: string): void;
@@ -170,7 +172,7 @@ export class ProfileCard {
     } catch (error) {
       if (!this.#closed) this.#tellFailure(error, fallback);
       // The server's words alone would not say what they are about.
-      else if (this.#setup.opener.isShown()) this.#tellFailure(undefined, fallback);
+      else if (this.#setup.opener.isSignedIn()) this.#tellFailure(undefined, fallback);
     } finally {
       busy.value = false;
     }

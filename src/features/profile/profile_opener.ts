@@ -55,7 +55,7 @@ export function useProfileOpener(
       if (!isInSight()) return;
       await showProfile(profile, {
         ...surroundings,
-        opener: { ...opener, isInSight },
+        opener: { ...opener, isInSight, isSignedIn: () => auth.value.memberId === memberId },
         memberId,
         pad: overlayFrameOf(metrics.value).pad,
       });

@@ -10,11 +10,12 @@ import { useReports } from '../overlays/use_reports';
  */
 export function useSaveFailure(what: string): (reason?: string) => void {
   const auth = useProvider(DataProviders.authStore);
+  const { memberId } = auth.value;
   const toast = useToast();
   const reports = useReports();
   const isPageShown = useIsPageShown();
   return (reason = what) => {
     if (isPageShown()) reports.failed(reason);
-    else if (auth.value.loggedIn) toast.show('alert', what, { failed: true });
+    else if (auth.value.memberId === memberId) toast.show('alert', what, { failed: true });
   };
 }

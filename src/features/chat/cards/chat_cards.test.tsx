@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { ValueNotifier } from '../../../core/notifier';
 import { override, ProviderContainer } from '../../../core/providers';
-import { ContainerContext } from '../../../core/use_provider';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import * as DataProviders from '../../../data/data_providers';
 import type { FriendSocialRepository } from '../../../data/people/friend_social_repository';
@@ -42,11 +41,10 @@ async function showCard(msgType: string, cardPayload: Record<string, unknown>) {
   const vm = messageVm({ id: 'm', msgType, cardPayload, ts: at });
   const row = new ValueNotifier(vm);
   const app = await showOverlayApp(
-    <ContainerContext value={container}>
-      <ChatPageContext value={page}>
-        <ChatMessageRow row={row} chat={sampleChat({ isDm: true })} views={allMessageViews} />
-      </ChatPageContext>
-    </ContainerContext>,
+    <ChatPageContext value={page}>
+      <ChatMessageRow row={row} chat={sampleChat({ isDm: true })} views={allMessageViews} />
+    </ChatPageContext>,
+    container,
   );
   const update = (news: Record<string, unknown>) => {
     const message = { ...vm.message, cardPayload: { ...cardPayload, ...news } };

@@ -4,6 +4,7 @@ import { soonOrNever } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
 import { isOther, keptEdits } from '../../../data/kept_edits';
 import { answeredTask } from '../../../data/projects/answered_task';
+import type { PageEntry } from '../../../motion/pages/page_stack';
 import type { SystemEventPayload } from '../../../protocol/card_payloads';
 import type { Message } from '../../../protocol/message';
 import { OnDemand, ViewOnDemand } from '../../../widgets/on_demand';
@@ -29,8 +30,10 @@ export function useReplyInput(isAnswered: boolean) {
   const client = useProvider(DataProviders.restClient);
   const edits = useProvider(keptEdits);
   const { memberId = '' } = useProvider(DataProviders.authStore).value;
-  /** Closes the sheet if it was the answer that seemed lost. */
+  /** Closes the sheet if it was the answer that is on its way, or seemed lost. */
   const lookAgain = useRef<() => Promise<void>>(undefined);
+  /** The last one that was opened. */
+  const sheet = useRef<PageEntry<void>>(undefined);
   useEffect(() => {
     if (isAnswered) void lookAgain.current?.();
   }, [isAnswered]);
@@ -46,26 +49,36 @@ export function useReplyInput(isAnswered: boolean) {
             agentName,
             question,
             context: taskLineOf(request),
-            begun: () => edits.of(keptId),
+            begun: () => {
+              sheet.current = page;
+              return edits.of(keptId);
+            },
             onChange: (answer) => edits.keep(keptId, answer, ''),
             submit: async (answer) => {
               const sent = { taskId, since, memberId, text: answer };
-              const hasArrived = () => soonOrNever(answeredTask(client, sent));
+              let isTaken = false;
+              const hasArrived = async () => {
+                if (!isTaken && (await soonOrNever(answeredTask(client, sent)))) isTaken = true;
+                return isTaken;
+              };
+              // What was written since, in a sheet that was opened anew, stays there.
+              const close = async () => {
+                if (isOther((await edits.of(keptId)) ?? answer, answer)) return;
+                edits.forget(keptId);
+                sheet.current?.pop();
+              };
+              // Also before the call ends: on a connection that broke, that takes long.
+              lookAgain.current = async () => {
+                if (await hasArrived()) await close();
+              };
               try {
                 await client.replyTaskInput(taskId, answer);
+                isTaken = true;
               } catch (error) {
                 // Sent again, it is refused for having arrived before.
-                if (!(await hasArrived())) {
-                  lookAgain.current = async () => {
-                    const written = (await edits.of(keptId)) ?? '';
-                    if (isOther(written, answer) || !(await hasArrived())) return;
-                    edits.forget(keptId);
-                    page.pop();
-                  };
-                  throw error;
-                }
+                if (!(await hasArrived())) throw error;
               }
-              edits.forget(keptId);
+              await close();
             },
             onClose: () => page.pop(),
           }}

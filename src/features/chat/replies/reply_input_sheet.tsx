@@ -3,10 +3,10 @@ import * as FailText from '../../../core/fail_text';
 import { useBusyGrace } from '../../../motion/busy_grace';
 import { Pressable } from '../../../motion/pressable';
 import * as ChatCardChrome from '../../../widgets/cards/chat_card_chrome';
+import { useSaveFailure } from '../../../widgets/forms/use_save_failure';
 import { KelvoLineIcon } from '../../../widgets/icons/line_icon';
 import { isEnter } from '../../../widgets/keyboard/form_keyboard';
 import { KelvoSpinLoader } from '../../../widgets/loaders/spin_loader';
-import { useReports } from '../../../widgets/overlays/use_reports';
 import styles from './reply_input_sheet.module.css';
 
 export interface ReplyInputSheetProps {
@@ -53,7 +53,7 @@ function AnswerBar({
   submit,
   onSent,
 }: Pick<ReplyInputSheetProps, 'begun' | 'onChange' | 'submit'> & { onSent: () => void }) {
-  const reports = useReports();
+  const tellFailure = useSaveFailure('没能发出回答');
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState('');
   const [busy, setBusy] = useState(false);
@@ -73,11 +73,10 @@ function AnswerBar({
       await submit(answer);
       onSent();
     } catch (error) {
-      // The member may have closed the sheet meanwhile.
-      if (!field.current) return;
       setBusy(false);
-      field.current.focus();
-      reports.failed(FailText.wordsOf(error) ?? '提交失败，请重试');
+      // The sheet may be closed by now, as when a tablet was folded.
+      field.current?.focus();
+      tellFailure(FailText.wordsOf(error) ?? '提交失败，请重试');
     }
   };
   return (

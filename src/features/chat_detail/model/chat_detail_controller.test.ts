@@ -63,6 +63,7 @@ async function open(
       announcement: undefined,
       announcementTs: undefined,
     })),
+    fetchChannelBatch: async () => ({ channels: [], missing: [] }),
     setAnnouncement: vi.fn(async (_: string, text: string) => ({
       name: '群',
       announcement: text,

@@ -2,9 +2,10 @@ import * as GlyphUtil from '../../../core/glyph_util';
 import { KelvoApiError } from '../../../core/kelvo_api_error';
 import { type Listenable, type Unsubscribe, ValueNotifier } from '../../../core/notifier';
 import { sameValue } from '../../../core/same_value';
+import { answerOrRead } from '../../../data/answer_once';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import type { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
-import type { ChannelRepository } from '../../../data/channels/channel_repository';
+import type { ChannelRepository, GroupTexts } from '../../../data/channels/channel_repository';
 import type { UserCardCache } from '../../../data/channels/user_card_cache';
 import type { OwnReads } from '../../../data/link/steady_reads';
 import type { PresenceRepository } from '../../../data/people/presence_repository';
@@ -48,7 +49,7 @@ interface ChatDetailSetup {
   };
   readonly client: Pick<
     KelvoRestClient,
-    'fetchUserDetail' | 'getAgent' | 'renameGroup' | 'setAnnouncement'
+    'fetchUserDetail' | 'getAgent' | 'renameGroup' | 'setAnnouncement' | 'fetchChannelBatch'
   >;
   readonly reads: OwnReads;
 }
@@ -120,7 +121,10 @@ export class ChatDetailController {
   async renameGroup(name: string, delay: number): Promise<void> {
     const { client, channels, chat } = this.#setup;
     const { channelId, memberId: userId = '' } = chat;
-    const renaming = client.renameGroup({ channelId, userId, name });
+    const renaming = this.#changed(
+      client.renameGroup({ channelId, userId, name }),
+      (group) => group.name === name,
+    );
     const stored = await channels.late.ask(renaming.then((group) => ({ name: group.name })));
     const apply = () => channels.applyStoredText(channelId, stored);
     if (delay > 0) setTimeout(apply, delay);
@@ -131,7 +135,10 @@ export class ChatDetailController {
   async setAnnouncement(text: string): Promise<void> {
     const { client, channels, chat } = this.#setup;
     const { channelId } = chat;
-    const telling = client.setAnnouncement(channelId, text);
+    const telling = this.#changed(
+      client.setAnnouncement(channelId, text),
+      ({ announcement = '' }) => announcement === text,
+    );
     const stored = await channels.late.ask(
       telling.then(({ announcement, announcementTs }) => ({
         announcement: announcement || undefined,
@@ -156,6 +163,14 @@ export class ChatDetailController {
     if (this.memberPages) this.#setup.members.closeSettings(this.#setup.chat.channelId);
     const { vm, hasLeft, members, dmHead, modelVm } = this;
     for (const notifier of [vm, hasLeft, members, dmHead, modelVm]) notifier.dispose();
+  }
+
+  /** The texts of the group after a change; they are read where its answer got lost. */
+  #changed(change: Promise<GroupTexts>, isDone: (now: GroupTexts) => boolean): Promise<GroupTexts> {
+    const { client, chat } = this.#setup;
+    const { channelId, memberId = '' } = chat;
+    const read = async () => (await client.fetchChannelBatch(memberId, [channelId])).channels[0];
+    return answerOrRead(change, read, isDone);
   }
 
   get #row(): ChannelSummary | undefined {

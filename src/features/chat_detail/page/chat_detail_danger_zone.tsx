@@ -3,6 +3,7 @@ import * as FailText from '../../../core/fail_text';
 import { useIsShown } from '../../../core/use_is_shown';
 import { answerOnce } from '../../../data/answer_once';
 import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
+import { useSaveFailure } from '../../../widgets/forms/use_save_failure';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
 import { useReports } from '../../../widgets/overlays/use_reports';
 import { KelvoGroupRow } from '../../../widgets/rows/group_row';
@@ -52,8 +53,9 @@ export function ChatDetailDangerZone({
   const reports = useReports();
   const isShown = useIsShown();
   const isRunning = useRef(false);
+  const { row, done, failed, ...question } = words[danger === 'none' ? 'leave' : danger];
+  const tellFailure = useSaveFailure(failed);
   if (danger === 'none') return null;
-  const { row, done, failed, ...question } = words[danger];
 
   const run = async () => {
     if (!memberId) return;
@@ -70,7 +72,7 @@ export function ChatDetailDangerZone({
       reports.done(done);
       if (danger === 'leave') onLeft();
     } catch (error) {
-      reports.failed(FailText.wordsOf(error) ?? failed);
+      tellFailure(FailText.wordsOf(error));
     }
     isRunning.current = false;
     if (isShown()) onBusy(false);

@@ -1,14 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { apiMessage } from '../../../core/fail_text';
-import { useIsShown } from '../../../core/use_is_shown';
 import { useValue } from '../../../core/use_value';
 import { ArriveFade } from '../../../motion/arrive_fade';
 import { usePopGuard } from '../../../motion/pages/page_context';
 import { giveUpQuestion } from '../../../widgets/forms/give_up_question';
 import { OtherVersion } from '../../../widgets/forms/text_edit_parts';
+import { useSaveFailure } from '../../../widgets/forms/use_save_failure';
 import { KelvoGlassTextButton } from '../../../widgets/glass/glass_button';
 import { useOverlays } from '../../../widgets/overlays/kelvo_overlays';
-import { useReports } from '../../../widgets/overlays/use_reports';
 import { ContactsNavScaffold } from '../../../widgets/pages/contacts_nav_scaffold';
 import { KelvoGroupSection } from '../../../widgets/rows/group_section';
 import type { ChatDetailController } from '../model/chat_detail_controller';
@@ -26,8 +25,7 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
   const [saves, setSaves] = useState(0);
   const edit = useGroupText(controller, 'announcement');
   const text = useValue(edit.text);
-  const isShown = useIsShown();
-  const reports = useReports();
+  const tellFailure = useSaveFailure('设置群公告失败');
   const overlays = useOverlays();
   const leave = async () => {
     if (saving) return;
@@ -53,7 +51,7 @@ export function ChatAnnouncementPage({ controller }: { controller: ChatDetailCon
     try {
       await edit.save(text, (next) => controller.setAnnouncement(next));
     } catch (error) {
-      if (isShown()) reports.failed(apiMessage(error) ?? '设置群公告失败');
+      tellFailure(apiMessage(error));
     }
     setSaving(false);
   };
