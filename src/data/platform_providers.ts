@@ -16,7 +16,17 @@ export const storage: Provider<KeyValueStorage> = provider(
   // Start-up gives the browser's, which takes a while to open.
   () => new MemoryKeyValueStorage(),
 );
-export const files: Provider<FileStore> = provider('files', openFileStore);
+
+/** In a private window, the browser drops all files once nobody has looked at them for ten minutes. */
+const filesLookPause = 4 * 60_000;
+
+export const files: Provider<FileStore> = provider('files', (ref) => {
+  const files = openFileStore();
+  const look = setInterval(() => void files.list('').catch(() => {}), filesLookPause);
+  ref.onDispose(() => clearInterval(look));
+  return files;
+});
+
 export const fileHandover: Provider<FileHandover> = provider(
   'fileHandover',
   () => new BrowserFileHandover(),
