@@ -77,9 +77,8 @@ function MediaIcon({ kind, size }: { kind: 'film' | 'image'; size: ThumbSize }) 
 function Picture({ entry, size }: { entry: ShareEntry; size: ThumbSize }) {
   const { file, media, ...about } = entry;
   const picture = { file, media: media ?? MessageMedia.of({ ...about, url: '' }) };
-  const { src } = usePictureSource(picture, byteLimit);
-  const [failed, setFailed] = useState<string>();
-  if (!src || src === failed) return <MediaIcon kind="image" size={size} />;
+  const { src, hasFailed, noteFailure } = usePictureSource(picture, byteLimit);
+  if (!src || hasFailed) return <MediaIcon kind="image" size={size} />;
   return (
     <img
       className={styles.picture}
@@ -89,7 +88,7 @@ function Picture({ entry, size }: { entry: ShareEntry; size: ThumbSize }) {
       alt=""
       decoding="async"
       draggable={false}
-      onError={() => setFailed(src)}
+      onError={noteFailure}
     />
   );
 }

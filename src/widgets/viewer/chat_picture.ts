@@ -17,6 +17,9 @@ export interface PictureSource {
   /** Undefined while it is searched for, and for what is too large to be shown. */
   readonly src: string | undefined;
   readonly tooLarge: boolean;
+  readonly hasFailed: boolean;
+  /** For a view that cannot load `src`. */
+  readonly noteFailure: () => void;
 }
 
 /** Where to show the picture from. One of more than `mostBytes` is neither fetched nor decoded. */
@@ -26,8 +29,17 @@ export function usePictureSource({ media, file }: ChatPicture, mostBytes: number
   const bytes = useRead(cache.changesOf(url), () => cache.imageBytesOf(url, size)) ?? 0;
   const tooLarge = bytes > mostBytes || ImageSizeRule.overPixelLine(media);
   const local = useObjectUrl(tooLarge ? undefined : file);
-  const remote = useImageSrc(cache, tooLarge || file ? '' : url, name);
-  return { src: file ? local : remote || undefined, tooLarge };
+  const stored = useImageSrc(cache, tooLarge || file ? '' : url, name) || undefined;
+  const [failed, setFailed] = useState<readonly string[]>([]);
+  // A private window can lose its files while the phone keeps the page asleep. The server still has them.
+  const isLost = stored !== undefined && failed.includes(stored);
+  const src = file ? local : isLost ? cache.signedRemoteUrl(url) : stored;
+  return {
+    src,
+    tooLarge,
+    hasFailed: src !== undefined && failed.includes(src),
+    noteFailure: () => src && setFailed([...failed, src]),
+  };
 }
 
 function useObjectUrl(file: Blob | undefined): string | undefined {

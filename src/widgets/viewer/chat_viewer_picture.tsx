@@ -43,11 +43,10 @@ export function ChatViewerPicture({
   useLayoutEffect(() => {
     hand.stage = stage;
   }, [hand, stage]);
-  const { src, tooLarge } = usePictureSource(picture, mostBytes);
-  const [failedSrc, setFailedSrc] = useState<string>();
+  const { src, tooLarge, hasFailed, noteFailure } = usePictureSource(picture, mostBytes);
   return (
     <div ref={moved} className={styles.picture} style={stage.contain} data-testid="viewer-scale">
-      {tooLarge || (src !== undefined && src === failedSrc) ? (
+      {tooLarge || hasFailed ? (
         <ChatIcon kind="image" size={44} />
       ) : (
         <ArrivingImage
@@ -55,7 +54,7 @@ export function ChatViewerPicture({
           decoding="sync"
           waiting={<KelvoSpinLoader size={32} />}
           onLoad={(image) => setSeenSize(sizeOf(image))}
-          onError={() => setFailedSrc(src)}
+          onError={noteFailure}
         />
       )}
     </div>

@@ -142,6 +142,17 @@ test('a picture that does not come can be asked for again', async () => {
   await expect.element(screen.getByRole('button', { name: '图' })).toBeVisible();
 });
 
+test('a picture whose file is lost on the device comes from the server', async () => {
+  picture = new File([], 'a.png');
+  const { screen, cache } = await show('image', { name: '图', w: 60, h: 40, size: 9 });
+  await expect.poll(() => cache.statusOf(url)).toBe('downloading');
+  const image = () => screen.container.querySelector('img:not([src*=avatar])');
+  const isLost = new Promise((resolve) => image()?.addEventListener('error', resolve));
+  finish({ ok: true, entry });
+  await isLost;
+  await expect.poll(() => image()).toHaveProperty('naturalWidth', 60);
+});
+
 test('a picture too large for a conversation is neither fetched nor shown there, but can be opened', async () => {
   const { screen, cache } = await show('image', { name: '图', size: 25_000_000 });
   await expect.element(screen.getByTestId('chat-image-type-icon')).toBeVisible();

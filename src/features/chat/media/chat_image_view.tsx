@@ -34,11 +34,9 @@ function Picture({
   const messages = useProvider(DataProviders.messageRepository);
   const [file] = useState(() => messages.localFileOf(id));
   const picture = { media, file };
-  const { src, tooLarge } = usePictureSource(picture, mostBytes);
-  const [failedSrc, setFailedSrc] = useState<string>();
-  const hasFailed = src !== undefined && src === failedSrc;
+  const { src, tooLarge, hasFailed, noteFailure } = usePictureSource(picture, mostBytes);
   // What is on the device will not get better.
-  const canRetry = hasFailed && !/^(blob|file):/.test(src);
+  const canRetry = hasFailed && !/^(blob|file):/.test(src ?? '');
 
   const { metrics } = useOverlayHost();
   const pad = useRead(metrics, (metrics) => overlayFrameOf(metrics.value).pad);
@@ -63,11 +61,7 @@ function Picture({
         )}
         {hasFailed && <Failure canRetry={canRetry} />}
         {!tooLarge && !hasFailed && (
-          <ArrivingImage
-            src={src}
-            onError={() => setFailedSrc(src)}
-            waiting={<KelvoSpinLoader size={20} />}
-          />
+          <ArrivingImage src={src} onError={noteFailure} waiting={<KelvoSpinLoader size={20} />} />
         )}
       </span>
     </Pressable>
