@@ -34,11 +34,9 @@ test("an agent's question is answered from its card, and every card about it say
   await page.getByPlaceholder('输入回答…').waitFor({ state: 'detached' });
 });
 
-test.each([
-  ['the card tells of it', () => app.server.faults.dropSockets()],
-  ['it is sent again', (page: Page) => page.getByTestId('reply-send').tap()],
-])('an answer that seemed lost closes its sheet when %s', async (_, goOn) => {
-  const { faults, world } = app.server;
+/** An agent asks the member in a group; opens the sheet for the answer. */
+async function openQuestion(): Promise<Page> {
+  const { world } = app.server;
   const chat = world.channels.get('ch_design');
   const task = [...world.tasks.values()].find(({ status }) => status === 'in_progress');
   if (!chat || !task) throw new Error('the world has no such chat or task');
@@ -50,6 +48,15 @@ test.each([
   const page = await app.open();
   await page.locator(`[data-row="${chat.id}"]`).tap();
   await page.getByRole('button', { name: '回答提问' }).last().tap();
+  return page;
+}
+
+test.each([
+  ['the card tells of it', () => app.server.faults.dropSockets()],
+  ['it is sent again', (page: Page) => page.getByTestId('reply-send').tap()],
+])('an answer that seemed lost closes its sheet when %s', async (_, goOn) => {
+  const { faults } = app.server;
+  const page = await openQuestion();
   const field = page.getByPlaceholder('输入回答…');
   await field.fill('旧的');
   faults.heldKinds.add('*');
@@ -60,6 +67,22 @@ test.each([
   expect(await field.inputValue()).toBe('旧的');
   faults.clear();
   await goOn(page);
+  await field.waitFor({ state: 'detached' });
+});
+
+test('an answer on its way closes its sheet, though that was opened anew after the chat was left', async () => {
+  const page = await openQuestion();
+  const field = page.getByPlaceholder('输入回答…');
+  await field.fill('旧的');
+  const letServerAnswer = app.server.faults.stall('POST /api/tasks/:taskId/reply-input');
+  await page.getByTestId('reply-send').tap();
+  await page.getByRole('button', { name: '关闭' }).tap();
+  await field.waitFor({ state: 'detached' });
+  await page.goBack();
+  await page.locator('[data-row="ch_design"]').tap();
+  await page.getByRole('button', { name: '回答提问' }).last().tap();
+  await expect.poll(() => field.inputValue()).toBe('旧的');
+  letServerAnswer();
   await field.waitFor({ state: 'detached' });
 });
 

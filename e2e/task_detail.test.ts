@@ -262,6 +262,7 @@ test('who gives up what they wrote, while the server refuses it, does not undo t
   await discard.tap();
   await status(page).waitFor({ state: 'detached' });
   await page.getByText(next.title, { exact: true }).last().tap();
+  await page.getByText('竖版').waitFor();
   await page.getByTestId('task-content-edit').tap();
   expect(await page.getByTestId('task-content-body').inputValue()).toBe('竖版');
 });

@@ -15,7 +15,7 @@ export function ChatInputRequestCard({ vm }: ChatMessageViewProps) {
   const { taskId, question, inputState = 'waiting' } = request;
   const waiting = inputState === 'waiting';
   const answered = inputState === 'answered';
-  const answer = useReplyInput(answered);
+  const answer = useReplyInput(vm.message, answered);
   const canAnswer = waiting && Boolean(taskId);
   return (
     // The same element in every state, so that a change is seen to happen.
@@ -25,7 +25,7 @@ export function ChatInputRequestCard({ vm }: ChatMessageViewProps) {
       role={canAnswer ? undefined : 'none'}
       aria-label={canAnswer ? '回答提问' : undefined}
       onPointerDown={prepareReplyInput}
-      onClick={canAnswer ? () => answer(request, vm.message) : undefined}
+      onClick={canAnswer ? () => answer(request) : undefined}
     >
       <ChatCardChrome.Shell className={waiting || answered ? '' : styles.over}>
         <ChatCardSwap kind="swap" swapKey={answered}>

@@ -1,4 +1,5 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
+import { type Provider, provider } from '../../../core/providers';
 import { useProvider } from '../../../core/use_provider';
 import { soonOrNever } from '../../../data/answer_once';
 import * as DataProviders from '../../../data/data_providers';
@@ -21,25 +22,38 @@ export function prepareReplyInput(): void {
   replyInputSheet.load().catch(() => {});
 }
 
+interface ReplySheet {
+  /** The last one that was opened. */
+  page?: PageEntry<void>;
+  /** Closes it if it was the answer that is on its way, or seemed lost. */
+  lookAgain?: () => Promise<void>;
+}
+
+/** By the question's message: its card can be shown anew while the answer is on its way. */
+const replySheets: Provider<Map<string, ReplySheet>> = provider('replySheets', (ref) => {
+  const sheets = new Map<string, ReplySheet>();
+  DataProviders.onSignOut(ref, () => sheets.clear());
+  return sheets;
+});
+
 /**
  * Lets the member answer an agent's question; the sheet closes once the server has the answer. `isAnswered`: the card
  * says that somebody has answered.
  */
-export function useReplyInput(isAnswered: boolean) {
+export function useReplyInput({ id, ts: since }: Pick<Message, 'id' | 'ts'>, isAnswered: boolean) {
   const overlays = useOverlays();
   const client = useProvider(DataProviders.restClient);
   const edits = useProvider(keptEdits);
   const { memberId = '' } = useProvider(DataProviders.authStore).value;
-  /** Closes the sheet if it was the answer that is on its way, or seemed lost. */
-  const lookAgain = useRef<() => Promise<void>>(undefined);
-  /** The last one that was opened. */
-  const sheet = useRef<PageEntry<void>>(undefined);
+  const sheets = useProvider(replySheets);
   useEffect(() => {
-    if (isAnswered) void lookAgain.current?.();
-  }, [isAnswered]);
-  return (request: SystemEventPayload, { id, ts: since }: Pick<Message, 'id' | 'ts'>): void => {
+    if (isAnswered) void sheets.get(id)?.lookAgain?.();
+  }, [sheets, id, isAnswered]);
+  return (request: SystemEventPayload): void => {
     const { taskId, agentName, question = '' } = request;
     if (!taskId) return;
+    const sheet = sheets.get(id) ?? {};
+    sheets.set(id, sheet);
     const keptId = `reply.${id}`;
     void overlays.showSheet(
       (page) => (
@@ -50,7 +64,7 @@ export function useReplyInput(isAnswered: boolean) {
             question,
             context: taskLineOf(request),
             begun: () => {
-              sheet.current = page;
+              sheet.page = page;
               return edits.of(keptId);
             },
             onChange: (answer) => edits.keep(keptId, answer, ''),
@@ -65,10 +79,10 @@ export function useReplyInput(isAnswered: boolean) {
               const close = async () => {
                 if (isOther((await edits.of(keptId)) ?? answer, answer)) return;
                 edits.forget(keptId);
-                sheet.current?.pop();
+                sheet.page?.pop();
               };
               // Also before the call ends: on a connection that broke, that takes long.
-              lookAgain.current = async () => {
+              sheet.lookAgain = async () => {
                 if (await hasArrived()) await close();
               };
               try {

@@ -7,6 +7,7 @@ import type { KelvoRestClient } from '../../../data/api/kelvo_rest_client';
 import type { ChannelMemberDirectory } from '../../../data/channels/channel_member_directory';
 import type { ChannelRepository, GroupTexts } from '../../../data/channels/channel_repository';
 import type { UserCardCache } from '../../../data/channels/user_card_cache';
+import { isOther } from '../../../data/kept_edits';
 import type { OwnReads } from '../../../data/link/steady_reads';
 import type { PresenceRepository } from '../../../data/people/presence_repository';
 import type { ProjectPagedList } from '../../../data/project_paged_list';
@@ -123,7 +124,7 @@ export class ChatDetailController {
     const { channelId, memberId: userId = '' } = chat;
     const renaming = this.#changed(
       client.renameGroup({ channelId, userId, name }),
-      (group) => group.name === name,
+      (group) => !isOther(group.name, name),
     );
     const stored = await channels.late.ask(renaming.then((group) => ({ name: group.name })));
     const apply = () => channels.applyStoredText(channelId, stored);
@@ -137,7 +138,7 @@ export class ChatDetailController {
     const { channelId } = chat;
     const telling = this.#changed(
       client.setAnnouncement(channelId, text),
-      ({ announcement = '' }) => announcement === text,
+      ({ announcement = '' }) => !isOther(announcement, text),
     );
     const stored = await channels.late.ask(
       telling.then(({ announcement, announcementTs }) => ({
