@@ -29,8 +29,8 @@ export class CachedChannel {
   breaks = 0;
   /** The newest page on its way; resolves with whether it was taken. */
   newestLoad?: Promise<boolean>;
-  /** Counts those loads that have not failed: only the last one's page is taken. */
-  newestTurn = 0;
+  /** All such loads that can still bring it, the newest last: only that one's page is taken. */
+  newestTurns: readonly symbol[] = [];
   loadingOlder = false;
   loadingNewer = false;
   /** The member does not look at the newest messages. */

@@ -1,4 +1,4 @@
-/** So many letters at the same place are hardly a chance. */
+/** So many letters before a place, and after it, tell whether a text that repeats itself goes on there. */
 const telling = 4;
 
 /**
@@ -11,17 +11,12 @@ export class JoinedReply {
   readonly #pieces: string[] = [];
   /** All of them. */
   #since = '';
-  /** How much of what had come when the page came stands at its end: all that it can have if the link is in time. */
-  readonly #inTime: number;
   /** How much of what came stands in the page, once nothing that comes can change that. */
   #shared?: number;
 
   constructor(page: string, pieces: readonly string[]) {
     this.#page = page;
     for (const piece of pieces) this.add(piece);
-    this.#inTime = this.#atEnd(() => true);
-    const isAll = this.#inTime === this.#since.length;
-    if (isAll && this.#inTime >= telling) this.#shared = this.#inTime;
   }
 
   /** With a newer page; the link has not broken meanwhile. */
@@ -43,32 +38,31 @@ export class JoinedReply {
   #sharedLength(isDone: boolean): number {
     const [page, since] = [this.#page, this.#since];
     if (since.startsWith(page)) return page.length;
-    // A few letters wait until more tell where they belong.
-    const isFew = since.length < telling;
-    const isInside = page.includes(since) && (isFew || this.#tells(since));
-    if (!isDone && (isInside || page.startsWith(since))) return since.length;
-    return Math.max(
-      this.#inTime,
-      this.#atEnd((end) => this.#tells(end)),
-    );
+    const lengths = this.#possibleLengths();
+    // Most links are nearly in time: of equal rows in a table, those that come are new ones.
+    const repeating = lengths.find((length) => this.#goesOnWith(since.slice(length)));
+    if (repeating !== undefined) return repeating;
+    // The page may be far ahead.
+    if (!isDone && page.includes(since)) return since.length;
+    return lengths.at(-1) ?? 0;
   }
 
-  /** How much of what came the page ends with. It ends where a piece does. */
-  #atEnd(isSure: (end: string) => boolean): number {
-    let length = this.#since.length;
-    for (const piece of this.#pieces.toReversed()) {
-      const end = this.#since.slice(0, length);
-      if (this.#page.endsWith(end) && isSure(end)) return length;
-      length -= piece.length;
+  /** The page ends where a piece does, with all that it shares. The shortest first. */
+  #possibleLengths(): readonly number[] {
+    const lengths = [0];
+    let length = 0;
+    for (const piece of this.#pieces) {
+      length += piece.length;
+      if (this.#page.endsWith(this.#since.slice(0, length))) lengths.push(length);
     }
-    return 0;
+    return lengths;
   }
 
-  /** Whether the page must have this text already: after the same letters, equal rows of a table may well be new ones. */
-  #tells(text: string): boolean {
-    const next = text.slice(this.#inTime);
-    // It stands at the end in any case.
+  /** Whether the text has gone on like that before. */
+  #goesOnWith(rest: string): boolean {
+    const next = rest.slice(0, telling);
+    // After the page it stands in any case.
     const before = (this.#page + next).slice(0, -1);
-    return !before.includes(this.#page.slice(-telling) + next);
+    return next !== '' && before.includes(this.#page.slice(-telling) + next);
   }
 }

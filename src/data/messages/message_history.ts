@@ -88,11 +88,13 @@ export class MessageHistory {
    */
   refetchHistory(channelId: string): Promise<boolean> {
     const channel = this.#held.cache.touch(channelId);
-    channel.newestLoad = this.#loadNewest(channelId, channel, ++channel.newestTurn);
+    const turn = Symbol();
+    channel.newestTurns = [...channel.newestTurns, turn];
+    channel.newestLoad = this.#loadNewest(channelId, channel, turn);
     return channel.newestLoad;
   }
 
-  async #loadNewest(channelId: string, channel: CachedChannel, turn: number): Promise<boolean> {
+  async #loadNewest(channelId: string, channel: CachedChannel, turn: symbol): Promise<boolean> {
     const scope = this.#held.scopeOf(channelId);
     // What comes for the old session from now on goes past its timeline.
     if (channel.scope !== scope) this.#markBreak(channel);
@@ -101,7 +103,9 @@ export class MessageHistory {
       .wait(this.#calls.fetchMessages(channelId, scope))
       .catch((error: unknown) => ({ error }));
     if (this.#held.cache.get(channelId) !== channel) return false;
-    if (channel.newestTurn !== turn) return channel.newestLoad ?? channel.loaded;
+    const isNewest = channel.newestTurns.at(-1) === turn;
+    channel.newestTurns = channel.newestTurns.filter((one) => one !== turn);
+    if (!isNewest) return channel.newestLoad ?? channel.loaded;
     channel.newestLoad = undefined;
     // The answer is to a question that has changed: a reconnect leaves messages between the page and
     // the new link, and another session has other messages.
@@ -109,11 +113,10 @@ export class MessageHistory {
       return this.refetchHistory(channelId);
     }
     if ('error' in page) {
-      // The load before it may still run, and counts again.
-      channel.newestTurn--;
       if (!channel.loaded) this.#keepToScope(channelId, channel);
       throw page.error;
     }
+    channel.newestTurns = [];
     this.#takeNewest(channelId, channel, page, channel.readsBack);
     return true;
   }

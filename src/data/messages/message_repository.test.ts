@@ -181,15 +181,20 @@ test.each([
   },
 );
 
-test('a reply that a page brought half-written only grows, however many equal rows follow', async () => {
-  const { repository, patch, load } = setUp();
-  const table = (rows: number) => `表：\n${'| 无 |\n'.repeat(rows)}`;
-  await load([message('r', 1, { text: table(2), status: 'streaming' })]);
-  for (let rows = 3; rows < 7; rows++) {
-    patch({ seq: rows, text: '| 无 |\n' });
-    expect(repository.messagesOf('c')[0]?.text).toBe(table(rows));
-  }
-});
+test.each([0, 1])(
+  'a table that a page brought half-written has each of its equal rows as it comes, with a link %d pieces behind',
+  async (behind) => {
+    const { repository, patch, load } = setUp();
+    const pieces = ['表：\n', ...Array.from({ length: 12 }, (_, i) => (i % 2 ? ' |\n' : '| 无'))];
+    const first = (count: number) => pieces.slice(0, count).join('');
+    const page = 6;
+    await load([message('r', 1, { text: first(page), status: 'streaming' })]);
+    for (let seq = page - behind; seq < pieces.length; seq++) {
+      patch({ seq, text: pieces[seq] });
+      expect(repository.messagesOf('c')[0]?.text).toBe(first(Math.max(page, seq + 1)));
+    }
+  },
+);
 
 test.each(['before', 'after'])(
   'the history is read once more, until it comes, when a reply has ended %s a page that has half of it',
@@ -327,14 +332,14 @@ test('of two loads the newer one counts, and both end with it', async () => {
   expect([await first, await second, shown()]).toEqual([true, true, 'new']);
 });
 
-test('the older of two loads counts once the newer one has failed', async () => {
+test('an older load counts once all newer ones have failed', async () => {
   const { repository, server, shown } = setUp();
-  const first = repository.history.refetchHistory('c');
-  const second = repository.history.refetchHistory('c').catch(() => 'failed');
-  const [old, current] = [server.next(), server.next()];
-  await current.fail();
-  await old.answer([message('m1', 1)]);
-  expect([await first, await second, shown()]).toEqual([true, 'failed', 'm1']);
+  const load = () => repository.history.refetchHistory('c').catch(() => 'failed');
+  const loads = [load(), load(), load()];
+  const [oldest, ...newer] = [server.next(), server.next(), server.next()];
+  for (const one of newer) await one.fail();
+  await oldest?.answer([message('m1', 1)]);
+  expect([await Promise.all(loads), shown()]).toEqual([[true, 'failed', 'failed'], 'm1']);
 });
 
 test.each([
