@@ -86,11 +86,14 @@ describe('a load', () => {
     expect([ids(contacts.orgs), ids(contacts.myAgents)]).toEqual([['o'], ['bot']]);
   });
 
-  test('knows of a change from before the contacts were looked at', async () => {
+  test.each(['before', 'during'])('knows of a change of members %s it', async (when) => {
     contacts.primeOrgs([org('o', { memberCount: 1 })]);
     client.listMyOrgs.mockResolvedValueOnce([org('o', { memberCount: 2 })]);
-    await contacts.refreshOrgs();
-    await contacts.ensureLoaded();
+    const change = () => contacts.refreshOrgs();
+    if (when === 'before') await change();
+    const load = contacts.ensureLoaded();
+    if (when === 'during') await change();
+    await load;
     expect(contacts.orgs[0]?.memberCount).toBe(2);
   });
 

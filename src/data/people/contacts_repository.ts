@@ -315,10 +315,10 @@ export class ContactsRepository {
   async #loadAll(force: boolean): Promise<void> {
     if (!this.#currentMemberId()) return;
     const signIn = this.#signIn;
-    const primedOrgs = force ? undefined : this.#primedOrgs;
+    const before = this.#primedOrgs;
     const knownAgents = force ? undefined : this.#knownAgents();
     const [orgs, agents] = await Promise.all([
-      primedOrgs ?? this.#client.listMyOrgs(),
+      (!force && before) || this.#client.listMyOrgs(),
       // Without its agents the tab is still worth showing.
       knownAgents ??
         this.#client
@@ -327,7 +327,9 @@ export class ContactsRepository {
       this.#loaded ? this.friendWindow.refresh() : this.friendWindow.loadFirst(),
     ]);
     if (signIn !== this.#signIn) return;
-    this.#takeOrgs(orgs);
+    // Others may have read them anew meanwhile.
+    const newer = this.#primedOrgs === before ? undefined : this.#primedOrgs;
+    this.#takeOrgs(newer ?? orgs);
     this.#takeAgents(agents);
     this.#loaded = true;
     this.changes.emit();
