@@ -54,7 +54,7 @@ export function ChatDetailDangerZone({
   const isShown = useIsShown();
   const isRunning = useRef(false);
   const { row, done, failed, ...question } = words[danger === 'none' ? 'leave' : danger];
-  const tellFailure = useSaveFailure(failed);
+  const tellFailure = useSaveFailure(`${row}失败`);
   if (danger === 'none') return null;
 
   const run = async () => {
@@ -72,7 +72,7 @@ export function ChatDetailDangerZone({
       reports.done(done);
       if (danger === 'leave') onLeft();
     } catch (error) {
-      tellFailure(FailText.wordsOf(error));
+      tellFailure(FailText.wordsOf(error) ?? failed);
     }
     isRunning.current = false;
     if (isShown()) onBusy(false);
