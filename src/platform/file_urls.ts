@@ -54,10 +54,19 @@ export class FileUrls {
         if (!held) return;
         held = false;
         if (--lent.borrowers > 0) return;
-        if (lent.readyUrl) this.#rest(path);
-        else this.#revoke(path);
+        if (this.#lent.get(path) !== lent) revoke(lent);
+        else if (lent.readyUrl) this.#rest(path);
+        else this.forget(path);
       },
     };
+  }
+
+  /** From now on the file has another address. The old one is good until the last view gives it back. */
+  forget(path: string): void {
+    const lent = this.#lent.get(path);
+    this.#lent.delete(path);
+    this.#idle.delete(path);
+    if (lent?.borrowers === 0) revoke(lent);
   }
 
   #firstLoan(path: string): Lent {
@@ -84,14 +93,11 @@ export class FileUrls {
     this.#idle.add(path);
     for (const oldest of this.#idle) {
       if (this.#idle.size <= this.#maxIdle) break;
-      this.#revoke(oldest);
+      this.forget(oldest);
     }
   }
+}
 
-  #revoke(path: string): void {
-    const lent = this.#lent.get(path);
-    this.#lent.delete(path);
-    this.#idle.delete(path);
-    lent?.url.then((url) => url && URL.revokeObjectURL(url)).catch(() => {});
-  }
+function revoke({ url }: Lent): void {
+  url.then((url) => url && URL.revokeObjectURL(url)).catch(() => {});
 }

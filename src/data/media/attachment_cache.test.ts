@@ -137,4 +137,8 @@ test('what the member does with a file', async () => {
   expect(await cache.shareCached(url, 'text/plain')).toEqual({ ok: false, message: '分享失败' });
   await files.delete('attachment_cache');
   expect(await cache.exportCached(url)).toEqual({ ok: false, message: '文件不存在' });
+  // The browser has dropped it.
+  await settled('miss');
+  await cache.download(url, 'a.png');
+  expect(await cache.openCached(url)).toEqual(done);
 });

@@ -45,7 +45,11 @@ interface AttachmentCacheSetup {
     cancelAll(): void;
   };
   tickets: { sign(url: string): string };
-  urls: { lend(path: string): FileLoan; readyUrlOf(path: string): string | undefined };
+  urls: {
+    lend(path: string): FileLoan;
+    readyUrlOf(path: string): string | undefined;
+    forget(path: string): void;
+  };
   gateway: AttachmentMediaGateway;
   /** Milliseconds before a picture that shows from the server is also fetched onto the device. */
   autoFetchDelay?: number;
@@ -157,6 +161,20 @@ export class AttachmentCache {
     }
   }
 
+  /**
+   * For whoever could not use the file. If it is gone, it is missing from now on: in a private window, the browser drops
+   * all files while a phone sleeps.
+   */
+  async lookAgain(url: string): Promise<void> {
+    const key = deriveCacheKey(url) ?? '';
+    const { states } = this.#login;
+    const state = states.get(key);
+    if (!state?.entry || (await this.#setup.store.queryByKey(key))) return;
+    if (states !== this.#login.states || states.get(key) !== state) return;
+    this.#setup.urls.forget(state.entry.path);
+    this.#put(key, { status: 'miss' });
+  }
+
   async download(url: string, fileName: string): Promise<CacheFetchResult> {
     const key = deriveCacheKey(url);
     return key === undefined ? notCacheable : this.#download(key, fileName);
@@ -245,7 +263,10 @@ export class AttachmentCache {
     act: (path: string) => Promise<CacheOpResult>,
   ): Promise<CacheOpResult> {
     const path = this.localPathOf(url);
-    return path === undefined ? { ok: false, message: '附件尚未下载' } : act(path);
+    if (path === undefined) return { ok: false, message: '附件尚未下载' };
+    const result = await act(path);
+    if (!result.ok) void this.lookAgain(url);
+    return result;
   }
 
   #put(key: string, state: AttachmentState): void {

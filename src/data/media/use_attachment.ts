@@ -30,6 +30,11 @@ export function useImageSrc(
     const showRemote = () => show(cache.signedRemoteUrl(url));
     const update = () => {
       cache.ensureQueried(url, { auto: true, fileName });
+      if (loan && cache.localPathOf(url) === undefined) {
+        // The file was lost.
+        loan.release();
+        loan = undefined;
+      }
       loan ??= cache.lend(url);
       if (!loan || loan.readyUrl) show(loan?.readyUrl ?? cache.readySrc(url));
       else loan.url.then((file) => (file ? show(file) : showRemote()), showRemote);

@@ -24,7 +24,10 @@ export function ChatAvatarImage({ cache, avatar }: { cache: AttachmentCache; ava
         // Any other address gives way to the file's in a moment.
         if (src.startsWith('blob:')) keepInMemory(src);
       }}
-      onError={() => console.debug(`[avatar-image] 头像图加载失败：${avatar}`)}
+      onError={() => {
+        console.debug(`[avatar-image] 头像图加载失败：${avatar}`);
+        void cache.lookAgain(avatar);
+      }}
     />
   );
 }

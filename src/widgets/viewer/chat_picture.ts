@@ -29,16 +29,19 @@ export function usePictureSource({ media, file }: ChatPicture, mostBytes: number
   const bytes = useRead(cache.changesOf(url), () => cache.imageBytesOf(url, size)) ?? 0;
   const tooLarge = bytes > mostBytes || ImageSizeRule.overPixelLine(media);
   const local = useObjectUrl(tooLarge ? undefined : file);
-  const stored = useImageSrc(cache, tooLarge || file ? '' : url, name) || undefined;
-  const [failed, setFailed] = useState<readonly string[]>([]);
-  // A private window can lose its files while the phone keeps the page asleep. The server still has them.
-  const isLost = stored !== undefined && failed.includes(stored);
-  const src = file ? local : isLost ? cache.signedRemoteUrl(url) : stored;
+  const remote = useImageSrc(cache, tooLarge || file ? '' : url, name);
+  const src = file ? local : remote || undefined;
+  const [failed, setFailed] = useState<string>();
+  const noteFailure = async () => {
+    // A file that is lost gives way to the server's.
+    await cache.lookAgain(url);
+    setFailed(src);
+  };
   return {
     src,
     tooLarge,
-    hasFailed: src !== undefined && failed.includes(src),
-    noteFailure: () => src && setFailed([...failed, src]),
+    hasFailed: src !== undefined && src === failed,
+    noteFailure: () => void noteFailure(),
   };
 }
 

@@ -23,6 +23,7 @@ async function show(kind: 'sound' | 'music', media: readonly Partial<MessageMedi
     changesOf: () => ({ listen: () => () => {} }),
     ensureQueried: () => {},
     localPathOf: (url: string) => (secondsOf(url) ? url : undefined),
+    lookAgain: async () => {},
     download: () => new Promise((resolve) => (fetched = resolve)),
     lend: (url: string) => {
       const address = URL.createObjectURL(silence(secondsOf(url)));

@@ -35,7 +35,9 @@ export function ChatVideoCard({ vm }: ChatMessageViewProps) {
   const start = async () => {
     const file = messages.localFileOf(id);
     const find = async () => (file ? lendFile(file) : lendCached(cache, tickets, url, name));
-    if (!(await video.start(find))) page.hint('视频播放失败');
+    if (await video.start(find)) return;
+    void cache.lookAgain(url);
+    page.hint('视频播放失败');
   };
   return (
     <div

@@ -25,7 +25,9 @@ export function useAudioCard({ id, media }: Message, failure: string) {
   const card = useOwned(() => new ChatAudioCard({ ...setup, sound: { url, fileName }, file }));
   useEffect(() => card.show({ url, fileName }), [card, url, fileName]);
   const toggle = async () => {
-    if (!(await card.toggle())) page.hint(failure);
+    if (await card.toggle()) return;
+    void setup.cache.lookAgain(url);
+    page.hint(failure);
   };
   return { card, toggle: () => void toggle() };
 }
