@@ -80,4 +80,21 @@ describe.each(forms)('files %s', (_, files) => {
     await expect.poll(() => fetch(url).then(String, () => 'revoked')).toBe('revoked');
     expect(await urls.lend(`${root}/none`).url).toBeUndefined();
   });
+
+  test('a file that was lost and fetched again has another address once the old one is forgotten', async () => {
+    const path = `${root}/lost.txt`;
+    const urls = new FileUrls(files);
+    await put(path, 'old');
+    const old = urls.lend(path);
+    await old.url;
+    expect(await urls.isReadable(path)).toBe(true);
+    await files.delete(path);
+    await put(path, 'new');
+    if (files instanceof OriginFileStore) expect(await urls.isReadable(path)).toBe(false);
+    urls.forget(path);
+    const url = await urls.lend(path).url;
+    old.release();
+    expect(await (await fetch(String(url))).text()).toBe('new');
+    expect(await urls.isReadable(path)).toBe(true);
+  });
 });

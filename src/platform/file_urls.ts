@@ -10,6 +10,7 @@ export interface FileLoan {
 }
 
 interface Lent {
+  readonly file: Promise<Blob | undefined>;
   readonly url: Promise<string | undefined>;
   readyUrl?: string;
   borrowers: number;
@@ -61,6 +62,17 @@ export class FileUrls {
     };
   }
 
+  /** False when nobody can read the file any more under the address that it has, though there may be another by now. */
+  async isReadable(path: string): Promise<boolean> {
+    try {
+      const file = await this.#lent.get(path)?.file;
+      await file?.slice(0, 1).arrayBuffer();
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
   /** From now on the file has another address. The old one is good until the last view gives it back. */
   forget(path: string): void {
     const lent = this.#lent.get(path);
@@ -70,7 +82,8 @@ export class FileUrls {
   }
 
   #firstLoan(path: string): Lent {
-    const lent: Lent = { url: this.#makeUrl(path), borrowers: 0 };
+    const file = this.#files.read(path);
+    const lent: Lent = { file, url: file.then(urlOf), borrowers: 0 };
     this.#lent.set(path, lent);
     lent.url.then(
       (url) => {
@@ -81,14 +94,6 @@ export class FileUrls {
     return lent;
   }
 
-  async #makeUrl(path: string): Promise<string | undefined> {
-    const file = await this.#files.read(path);
-    if (!file) return undefined;
-    // Views recognise pictures and sounds by their content; a tab only saves what has no type.
-    const shown = isInert(file.type) ? file : file.slice(0, file.size, 'application/octet-stream');
-    return URL.createObjectURL(shown);
-  }
-
   #rest(path: string): void {
     this.#idle.add(path);
     for (const oldest of this.#idle) {
@@ -96,6 +101,13 @@ export class FileUrls {
       this.forget(oldest);
     }
   }
+}
+
+function urlOf(file: File | undefined): string | undefined {
+  if (!file) return undefined;
+  // Views recognise pictures and sounds by their content; a tab only saves what has no type.
+  const shown = isInert(file.type) ? file : file.slice(0, file.size, 'application/octet-stream');
+  return URL.createObjectURL(shown);
 }
 
 function revoke({ url }: Lent): void {

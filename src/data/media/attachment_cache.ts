@@ -48,6 +48,7 @@ interface AttachmentCacheSetup {
   urls: {
     lend(path: string): FileLoan;
     readyUrlOf(path: string): string | undefined;
+    isReadable(path: string): Promise<boolean>;
     forget(path: string): void;
   };
   gateway: AttachmentMediaGateway;
@@ -167,11 +168,15 @@ export class AttachmentCache {
    */
   async lookAgain(url: string): Promise<void> {
     const key = deriveCacheKey(url) ?? '';
+    const { store, urls } = this.#setup;
     const { states } = this.#login;
     const state = states.get(key);
-    if (!state?.entry || (await this.#setup.store.queryByKey(key))) return;
+    if (!state?.entry) return;
+    const { path } = state.entry;
+    // Another tab may have fetched it again.
+    if ((await store.queryByKey(key)) && (await urls.isReadable(path))) return;
     if (states !== this.#login.states || states.get(key) !== state) return;
-    this.#setup.urls.forget(state.entry.path);
+    urls.forget(path);
     this.#put(key, { status: 'miss' });
   }
 

@@ -75,7 +75,8 @@ interface OwnPictureProps {
 
 /** A picture that the app's own server has. */
 function OwnPicture({ address, alt, instead }: OwnPictureProps) {
-  const source = useImageSrc(useProvider(DataProviders.attachmentCache), address);
+  const cache = useProvider(DataProviders.attachmentCache);
+  const source = useImageSrc(cache, address);
   const [failed, setFailed] = useState<string>();
   if (!source || failed === source) return instead;
   return (
@@ -85,7 +86,10 @@ function OwnPicture({ address, alt, instead }: OwnPictureProps) {
       alt={alt}
       loading="lazy"
       decoding="async"
-      onError={() => setFailed(source)}
+      onError={() => {
+        void cache.lookAgain(address);
+        setFailed(source);
+      }}
     />
   );
 }

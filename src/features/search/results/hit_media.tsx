@@ -29,7 +29,11 @@ function Picture({ cache, media: { url, name } }: { cache: AttachmentCache; medi
   const src = useImageSrc(cache, url, name);
   const [failed, setFailed] = useState<string>();
   if (!src || src === failed) return null;
-  return <img src={src} alt="" decoding="async" draggable={false} onError={() => setFailed(src)} />;
+  const noteFailure = () => {
+    void cache.lookAgain(url);
+    setFailed(src);
+  };
+  return <img src={src} alt="" decoding="async" draggable={false} onError={noteFailure} />;
 }
 
 export function FileMini({ media, keyword }: { media: MessageMedia; keyword: string }) {
