@@ -21,10 +21,10 @@ test.each([
   ['| 模块 | 状态 |\n|:---|---:|\n| 登录 | 待定 - 下周 |', '模块 状态 登录 待定 - 下周'],
   ['…-|---| | 登录 | 完成 | | 支…', '… 登录 完成 支…'],
   ['进度  | 模块 | 负责人 | 状态 | 截…', '进度 模块 负责人 状态 截…'],
-  ['进度： | 模块 | 负责人 |…', '进度： 模块 负责人 …'],
   ['…移到归档目录 ###…', '…移到归档目录…'],
   ['cat a | grep b || exit', 'cat a | grep b || exit'],
   ['cat a | sort | uniq | wc…', 'cat a | sort | uniq | wc…'],
+  ['接上： | sort | uniq -c | head…', '接上： | sort | uniq -c | head…'],
 ])('%j in one plain line', (text, plain) => expect(stripMarkdown(text)).toBe(plain));
 
 test('a text without its marks keeps its lines', () => {

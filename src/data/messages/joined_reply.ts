@@ -1,5 +1,10 @@
-/** So many letters before a place, and after it, tell whether a text that repeats itself goes on there. */
-const telling = 4;
+/** So many letters before a place and after it tell how a text that repeats itself goes on there. The surest first. */
+const telling = [
+  { before: 32, after: 8 },
+  { before: 16, after: 8 },
+  { before: 8, after: 8 },
+  { before: 4, after: 4 },
+];
 
 /**
  * A reply that a page of history brought while it was being written, and what the live link has brought of it since the
@@ -40,8 +45,12 @@ export class JoinedReply {
     if (since.startsWith(page)) return page.length;
     const lengths = this.#possibleLengths();
     // Most links are nearly in time: of equal rows in a table, those that come are new ones.
-    const repeating = lengths.find((length) => this.#goesOnWith(since.slice(length)));
-    if (repeating !== undefined) return repeating;
+    for (const { before, after } of telling) {
+      const length = lengths.find((length) =>
+        this.#hasGoneOnWith(since.slice(length, length + after), before),
+      );
+      if (length !== undefined) return length;
+    }
     // The page may be far ahead.
     if (!isDone && page.includes(since)) return since.length;
     return lengths.at(-1) ?? 0;
@@ -58,11 +67,10 @@ export class JoinedReply {
     return lengths;
   }
 
-  /** Whether the text has gone on like that before. */
-  #goesOnWith(rest: string): boolean {
-    const next = rest.slice(0, telling);
+  /** Whether the text has gone on like that before, after the same last letters. */
+  #hasGoneOnWith(next: string, letters: number): boolean {
     // After the page it stands in any case.
     const before = (this.#page + next).slice(0, -1);
-    return next !== '' && before.includes(this.#page.slice(-telling) + next);
+    return next !== '' && before.includes(this.#page.slice(-letters) + next);
   }
 }
