@@ -20,11 +20,12 @@ test.each([
   ['…文档](https://a.b/c) 与 [说明](https://a.…', '…文档 与 说明'],
   ['| 模块 | 状态 |\n|:---|---:|\n| 登录 | 待定 - 下周 |', '模块 状态 登录 待定 - 下周'],
   ['…-|---| | 登录 | 完成 | | 支…', '… 登录 完成 支…'],
-  ['进度  | 模块 | 负责人 | 状态 | 截…', '进度 模块 负责人 状态 截…'],
+  ['进度：  | 模块 | 负责人 | 状态 | 截…', '进度： 模块 负责人 状态 截…'],
+  ['进度：  | 模块 | 负…', '进度： 模块 负…'],
   ['…移到归档目录 ###…', '…移到归档目录…'],
   ['cat a | grep b || exit', 'cat a | grep b || exit'],
   ['cat a | sort | uniq | wc…', 'cat a | sort | uniq | wc…'],
-  ['接上： | sort | uniq -c | head…', '接上： | sort | uniq -c | head…'],
+  ['cat a \\   | sort \\   | uniq \\   | wc…', 'cat a \\   | sort \\   | uniq \\   | wc…'],
 ])('%j in one plain line', (text, plain) => expect(stripMarkdown(text)).toBe(plain));
 
 test('a text without its marks keeps its lines', () => {

@@ -35,8 +35,8 @@ function withoutEnds(text: string): string {
 
 /** Only a table has a line below its head, or one row after another. */
 const table = /\|\s*:?---|\|\s+\|/;
-/** One that was cut in its head begins a paragraph, unlike the pipes between commands. */
-const cutTable = /(?:^|\s\s)\|(?:[^|]+\|){3}/;
+/** One that was cut in its head comes after a blank line. Pipes between commands have less space before them, or more. */
+const cutTable = /(?:^|\S\s\s)\|\s[^|]+(?:\||…$)/;
 
 /** The cells one after the other. */
 function tableAsText(text: string): string {
