@@ -258,7 +258,7 @@ export class AttachmentCache {
     const result = await this.#setup.downloader.download(key, fileName);
     if (login === this.#login) {
       const missed: AttachmentState = { status: 'miss', autoTried };
-      // Before a sign-out, it may have had one that was lost since.
+      // An address from before a sign-out may be that of a file that was lost.
       if (result.ok) this.#setup.urls.forget(result.entry.path);
       this.#put(key, result.ok ? { status: 'cached', entry: result.entry } : missed);
     }

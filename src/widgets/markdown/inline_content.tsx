@@ -1,9 +1,9 @@
-import { createContext, type ReactNode, useContext, useState } from 'react';
+import { createContext, type ReactNode, useContext } from 'react';
 import { useProvider } from '../../core/use_provider';
 import { defaultApiServer } from '../../data/api/api_server';
 import * as DataProviders from '../../data/data_providers';
 import { deriveCacheKey } from '../../data/media/attachment_key';
-import { useImageSrc } from '../../data/media/use_attachment';
+import { useImageFailure, useImageSrc } from '../../data/media/use_attachment';
 import { inOrder } from './in_order';
 import styles from './inline_content.module.css';
 import type { KelvoMarkdownMention } from './kelvo_markdown_mention';
@@ -77,8 +77,8 @@ interface OwnPictureProps {
 function OwnPicture({ address, alt, instead }: OwnPictureProps) {
   const cache = useProvider(DataProviders.attachmentCache);
   const source = useImageSrc(cache, address);
-  const [failed, setFailed] = useState<string>();
-  if (!source || failed === source) return instead;
+  const { hasFailed, noteFailure } = useImageFailure(cache, address, source);
+  if (!source || hasFailed) return instead;
   return (
     <img
       className={styles.picture}
@@ -86,10 +86,7 @@ function OwnPicture({ address, alt, instead }: OwnPictureProps) {
       alt={alt}
       loading="lazy"
       decoding="async"
-      onError={() => {
-        void cache.lookAgain(address);
-        setFailed(source);
-      }}
+      onError={noteFailure}
     />
   );
 }

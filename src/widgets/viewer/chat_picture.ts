@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useProvider } from '../../core/use_provider';
 import { useRead } from '../../core/use_value';
 import * as DataProviders from '../../data/data_providers';
-import { useImageSrc } from '../../data/media/use_attachment';
+import { type ImageFailure, useImageFailure, useImageSrc } from '../../data/media/use_attachment';
 import * as ImageSizeRule from '../../data/messages/image_size_rule';
 import type { MessageMedia } from '../../protocol/message';
 
@@ -13,13 +13,10 @@ export interface ChatPicture {
   readonly file?: Blob;
 }
 
-export interface PictureSource {
+export interface PictureSource extends ImageFailure {
   /** Undefined while it is searched for, and for what is too large to be shown. */
   readonly src: string | undefined;
   readonly tooLarge: boolean;
-  readonly hasFailed: boolean;
-  /** For a view that cannot load `src`. */
-  readonly noteFailure: () => void;
 }
 
 /** Where to show the picture from. One of more than `mostBytes` is neither fetched nor decoded. */
@@ -31,18 +28,7 @@ export function usePictureSource({ media, file }: ChatPicture, mostBytes: number
   const local = useObjectUrl(tooLarge ? undefined : file);
   const remote = useImageSrc(cache, tooLarge || file ? '' : url, name);
   const src = file ? local : remote || undefined;
-  const [failed, setFailed] = useState<string>();
-  const noteFailure = async () => {
-    // A file that is lost gives way to the server's.
-    await cache.lookAgain(url);
-    setFailed(src);
-  };
-  return {
-    src,
-    tooLarge,
-    hasFailed: src !== undefined && src === failed,
-    noteFailure: () => void noteFailure(),
-  };
+  return { src, tooLarge, ...useImageFailure(cache, url, src) };
 }
 
 function useObjectUrl(file: Blob | undefined): string | undefined {

@@ -1,8 +1,7 @@
-import { useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import type { AttachmentCache } from '../../../data/media/attachment_cache';
-import { useImageSrc } from '../../../data/media/use_attachment';
+import { useImageFailure, useImageSrc } from '../../../data/media/use_attachment';
 import { overPixelLine } from '../../../data/messages/image_size_rule';
 import type { MessageMedia } from '../../../protocol/message';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
@@ -27,12 +26,8 @@ export function ImageThumb({ media }: { media: MessageMedia }) {
 
 function Picture({ cache, media: { url, name } }: { cache: AttachmentCache; media: MessageMedia }) {
   const src = useImageSrc(cache, url, name);
-  const [failed, setFailed] = useState<string>();
-  if (!src || src === failed) return null;
-  const noteFailure = () => {
-    void cache.lookAgain(url);
-    setFailed(src);
-  };
+  const { hasFailed, noteFailure } = useImageFailure(cache, url, src);
+  if (!src || hasFailed) return null;
   return <img src={src} alt="" decoding="async" draggable={false} onError={noteFailure} />;
 }
 

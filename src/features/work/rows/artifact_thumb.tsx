@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
-import { useImageSrc } from '../../../data/media/use_attachment';
+import { useImageFailure, useImageSrc } from '../../../data/media/use_attachment';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
 import { ArrivingImage } from '../../../widgets/viewer/arriving_image';
 import { fetchArtifact } from '../model/artifact_file';
@@ -39,13 +39,14 @@ function Picture({ artifact: { attachmentId, name } }: { artifact: ObserveArtifa
     };
   }, [attachmentId, name, client, cache]);
   const src = useImageSrc(cache, url);
+  const { hasFailed, noteFailure } = useImageFailure(cache, url, src);
   const icon = <ChatIcon kind="image" size={18} />;
   return (
     <span className={styles.picture}>
-      {failed ? (
+      {failed || hasFailed ? (
         icon
       ) : (
-        <ArrivingImage src={src || undefined} waiting={icon} onError={() => setFailed(true)} />
+        <ArrivingImage src={src || undefined} waiting={icon} onError={noteFailure} />
       )}
     </span>
   );
