@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react';
 import { useProvider } from '../../core/use_provider';
 import { useRead } from '../../core/use_value';
 import * as DataProviders from '../../data/data_providers';
-import { type ImageFailure, useImageFailure, useImageSrc } from '../../data/media/use_attachment';
+import { useImageSrc } from '../../data/media/use_attachment';
+import { type ImageFailure, useImageFailure } from '../../data/media/use_image_failure';
 import * as ImageSizeRule from '../../data/messages/image_size_rule';
 import type { MessageMedia } from '../../protocol/message';
 

@@ -1,7 +1,8 @@
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
 import type { AttachmentCache } from '../../../data/media/attachment_cache';
-import { useImageFailure, useImageSrc } from '../../../data/media/use_attachment';
+import { useImageSrc } from '../../../data/media/use_attachment';
+import { useImageFailure } from '../../../data/media/use_image_failure';
 import { overPixelLine } from '../../../data/messages/image_size_rule';
 import type { MessageMedia } from '../../../protocol/message';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';

@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useProvider } from '../../../core/use_provider';
 import * as DataProviders from '../../../data/data_providers';
-import { useImageFailure, useImageSrc } from '../../../data/media/use_attachment';
+import { useImageSrc } from '../../../data/media/use_attachment';
+import { useImageFailure } from '../../../data/media/use_image_failure';
 import { ChatIcon } from '../../../widgets/icons/chat_icon';
 import { ArrivingImage } from '../../../widgets/viewer/arriving_image';
 import { fetchArtifact } from '../model/artifact_file';
